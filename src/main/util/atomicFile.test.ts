@@ -1,0 +1,42 @@
+import fs from 'node:fs'
+import path from 'node:path'
+import { expect, test, vi } from 'vitest'
+import { tempDir } from '../../../test/support/tempDir.ts'
+import { replaceFile, writeFileAtomic } from './atomicFile.ts'
+
+function existingFile() {
+  const folder = tempDir()
+  const file = path.join(folder, 'meeting.md')
+  fs.writeFileSync(file, 'old')
+  return { folder, file }
+}
+
+test('a write that breaks off leaves the old file whole and nothing beside it', async () => {
+  const { folder, file } = existingFile()
+
+  const writing = replaceFile(file, async (tempPath) => {
+    fs.writeFileSync(tempPath, 'half of the n')
+    throw new Error('disk full')
+  })
+
+  await expect(writing).rejects.toThrow('disk full')
+  expect(fs.readFileSync(file, 'utf8')).toBe('old')
+  expect(fs.readdirSync(folder)).toEqual(['meeting.md'])
+})
+
+test.each([
+  ['EBUSY', 2, 'new'],
+  ['EBUSY', 3, 'old'],
+  ['ENOENT', 1, 'old'],
+])('after a rename fails with %s %i times, the file reads "%s"', async (code, times, text) => {
+  const { folder, file } = existingFile()
+  const rename = vi.spyOn(fs.promises, 'rename')
+  for (let i = 0; i < times; i += 1)
+    rename.mockRejectedValueOnce(Object.assign(new Error(), { code }))
+
+  const [outcome] = await Promise.allSettled([writeFileAtomic(file, 'new')])
+
+  expect(outcome.status).toBe(text === 'new' ? 'fulfilled' : 'rejected')
+  expect(fs.readFileSync(file, 'utf8')).toBe(text)
+  expect(fs.readdirSync(folder)).toEqual(['meeting.md'])
+})

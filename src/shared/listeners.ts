@@ -1,0 +1,29 @@
+export type Unsubscribe = () => void
+
+export interface Listeners<Args extends unknown[]> {
+  add(listener: (...args: Args) => void): Unsubscribe
+  /** Calls the listeners in the order in which they were added. */
+  emit(...args: Args): void
+  readonly size: number
+}
+
+/** A list of callbacks. Every `add` is a subscription of its own, even of the same function. */
+export function createListeners<Args extends unknown[] = []>(): Listeners<Args> {
+  const subscriptions = new Set<{ listener: (...args: Args) => void }>()
+
+  return {
+    add(listener) {
+      const subscription = { listener }
+      subscriptions.add(subscription)
+      return () => void subscriptions.delete(subscription)
+    },
+    emit(...args) {
+      for (const subscription of [...subscriptions]) {
+        if (subscriptions.has(subscription)) subscription.listener(...args)
+      }
+    },
+    get size() {
+      return subscriptions.size
+    },
+  }
+}
