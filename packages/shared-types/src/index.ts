@@ -1,1 +1,7 @@
-export {}
+export * from './agent.ts'
+export * from './changelog.ts'
+export * from './cloud.ts'
+export * from './errors.ts'
+export * from './meeting.ts'
+export * from './search.ts'
+export * from './speakers.ts'

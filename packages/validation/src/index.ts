@@ -1,1 +1,6 @@
-export {}
+export * from './fields.ts'
+export * from './limits.ts'
+export * from './notes/ingest.ts'
+export * from './notes/rules.ts'
+export * from './notes/schemas.ts'
+export { cutText } from './text.ts'

@@ -1,0 +1,2 @@
+/** The project that always exists. A meeting without a project belongs to it. */
+export const DEFAULT_PROJECT_NAME = 'Без проекта'

@@ -1,0 +1,33 @@
+import type { Meeting, Segment, Speaker } from '@kelo/shared-types'
+
+export function aSpeaker(overrides: Partial<Speaker> = {}): Speaker {
+  return { id: 's1', name: 'Спикер 1', color: '#C9A24B', ...overrides }
+}
+
+export function aSegment(overrides: Partial<Segment> = {}): Segment {
+  return { id: 'g1', speakerId: 's1', tc: '00:00', text: 'Обсудим бюджет проекта.', ...overrides }
+}
+
+/** A transcribed recording with one turn. Its participants follow `speakers` unless given. */
+export function aMeeting(overrides: Partial<Meeting> = {}): Meeting {
+  const speakers = overrides.speakers ?? [aSpeaker()]
+  return {
+    id: 'm1',
+    title: 'Планёрка',
+    date: '2026-09-22',
+    dateLabel: '22 сентября',
+    group: 'Ранее',
+    time: '10:00–10:30',
+    durationMin: 30,
+    source: 'Локальная запись',
+    tags: [],
+    participantIds: speakers.map((speaker) => speaker.id),
+    speakers,
+    segments: [aSegment()],
+    decisions: [],
+    notes: [],
+    summaryGenerated: false,
+    diarizationStatus: 'done',
+    ...overrides,
+  }
+}
