@@ -1,0 +1,31 @@
+import { stemEn } from './stemmer.en.ts'
+import { isCyrillicWord, stemRu } from './stemmer.ru.ts'
+import { STOPWORDS } from './stopwords.ts'
+
+const TOKEN = /[\p{L}\p{N}]+/gu
+
+/** The lower-cased runs of letters and digits in a text, without the single characters. */
+export function tokenize(text: string): string[] {
+  return (text.toLowerCase().match(TOKEN) ?? []).filter((token) => token.length >= 2)
+}
+
+/** The stem of one word in either language. The index and the questions must share this rule. */
+export function stemToken(token: string): string {
+  const lower = token.toLowerCase()
+  return isCyrillicWord(lower) ? stemRu(lower) : stemEn(lower)
+}
+
+/** The stems of the tokens that are not stop words, in order and with repeats. */
+export function contentStems(tokens: readonly string[]): string[] {
+  return tokens.filter((token) => !STOPWORDS.has(token)).map(stemToken)
+}
+
+/** The value of `search_fts.text_stem` for a segment's text. */
+export function stemForIndex(text: string): string {
+  return contentStems(tokenize(text)).join(' ')
+}
+
+/** The value of `speakers.name_stem`: the stem of what precedes the name's first white space. */
+export function stemFirstName(name: string): string {
+  return stemToken(name.split(/\s/, 1)[0] ?? '')
+}
