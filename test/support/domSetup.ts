@@ -1,4 +1,5 @@
 import { cleanup } from '@testing-library/react'
 import { afterEach } from 'vitest'
+import '../../src/renderer/src/i18n/i18n.ts'
 
 afterEach(cleanup)

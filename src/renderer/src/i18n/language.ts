@@ -1,0 +1,42 @@
+import { isLocale, type Locale, toLocale } from '../../../shared/locale.ts'
+import { i18n } from './i18n.ts'
+
+const STORAGE_KEY = 'kelo.locale'
+
+interface LocaleBridge {
+  systemLocale?: string | null | undefined
+  setLocale(locale: Locale): Promise<unknown>
+}
+
+/** Remembers an explicit choice, which from now on wins over the system language. */
+export function storeLocale(locale: Locale): void {
+  try {
+    localStorage.setItem(STORAGE_KEY, locale)
+  } catch {
+    // Without storage the choice still applies until the page is closed.
+  }
+}
+
+function readStoredLocale(): string | null {
+  try {
+    return localStorage.getItem(STORAGE_KEY)
+  } catch {
+    // Storage that cannot be read holds no choice.
+    return null
+  }
+}
+
+/**
+ * Picks the language synchronously, so that the first frame is already in it, and from then on
+ * keeps the root element and the main process in step. The web demo has no bridge.
+ */
+export function startLanguage(bridge: LocaleBridge | undefined): void {
+  i18n.on('languageChanged', (language) => {
+    const locale = toLocale(language)
+    document.documentElement.lang = locale
+    // A lost report only leaves the native texts in the previous language.
+    bridge?.setLocale(locale).catch(() => {})
+  })
+
+  void i18n.changeLanguage([readStoredLocale(), bridge?.systemLocale].find(isLocale) ?? 'ru')
+}
