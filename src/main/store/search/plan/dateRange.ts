@@ -1,0 +1,105 @@
+import { formatDate } from '../../../../shared/meetingDate.ts'
+
+/** Local calendar dates as "YYYY-MM-DD"; both days belong to the range. */
+export interface DateRange {
+  from: string
+  to: string
+}
+
+interface DateMentions {
+  range?: DateRange
+  /** Global patterns for the words that named a date, which are no search terms. */
+  found: RegExp[]
+}
+
+const HARD_ADJECTIVE = '(?:ий|ого|ому|им|ом|ая|ой|ую|ое|ие|их|ими)'
+const SOFT_ADJECTIVE = '(?:ий|его|ему|им|ем|яя|ей|юю|ее|ие|их|ими)'
+const HARD_MONTH = `(?:[аеу]|ом|овск${HARD_ADJECTIVE})?`
+const SOFT_MONTH = `(?:[ьаяеийю]|[её]м|ь?ск${HARD_ADJECTIVE})?`
+const DAY_ADJECTIVE = `(?:шн${SOFT_ADJECTIVE})?`
+
+/** When a question holds several of these, the first in this order sets the range. */
+const RELATIVE_DATE_PATTERNS: readonly [RegExp, (today: Date) => DateRange][] = [
+  [wholeWord('на прошлой неделе'), (today) => weekOf(addDays(today, -7))],
+  [wholeWord('в прошлом месяце'), (today) => monthRange(today.getFullYear(), today.getMonth() - 1)],
+  [wholeWord('на этой неделе'), weekOf],
+  [wholeWord('в этом месяце'), (today) => monthRange(today.getFullYear(), today.getMonth())],
+  [wholeWord('за неделю'), (today) => dayRange(today, -7, 0)],
+  [wholeWord('за месяц(?:[аеуы]|ем)?'), (today) => dayRange(today, -30, 0)],
+  [wholeWord(`сегодня${DAY_ADJECTIVE}`), (today) => dayRange(today, 0, 0)],
+  [wholeWord(`вчера${DAY_ADJECTIVE}`), (today) => dayRange(today, -1, -1)],
+]
+
+const MONTH_NAMES = [
+  `январ${SOFT_MONTH}`,
+  `феврал${SOFT_MONTH}`,
+  `март${HARD_MONTH}`,
+  `апрел${SOFT_MONTH}`,
+  `ма(?:[йяеюа]|ем|йск${HARD_ADJECTIVE})`,
+  `июн${SOFT_MONTH}`,
+  `июл${SOFT_MONTH}`,
+  `август${HARD_MONTH}`,
+  `сентябр${SOFT_MONTH}`,
+  `октябр${SOFT_MONTH}`,
+  `ноябр${SOFT_MONTH}`,
+  `декабр${SOFT_MONTH}`,
+]
+
+/** One capture group for each month, in calendar order. */
+const ANY_MONTH = wholeWord(MONTH_NAMES.map((forms) => `(${forms})`).join('|'))
+const ANY_YEAR = /\b20\d\d\b/g
+/** How many characters after a month name may hold its year. */
+const YEAR_WINDOW = 15
+
+/** A relative phrase wins over a month name, and a month name over a bare year. */
+export function extractDateRange(question: string, today: Date): DateMentions {
+  const relative = RELATIVE_DATE_PATTERNS.filter(([pattern]) => question.search(pattern) >= 0)
+  const [month] = question.matchAll(ANY_MONTH)
+  const found = [...relative.map(([pattern]) => pattern), ...(month ? [ANY_MONTH] : [])]
+
+  const rangeFrom = relative[0]?.[1]
+  if (rangeFrom) return { range: rangeFrom(today), found }
+
+  if (month) {
+    const end = month.index + month[0].length
+    const year = question.slice(end, end + YEAR_WINDOW).match(ANY_YEAR)?.[0]
+    const monthIndex = month.slice(1).findIndex(Boolean)
+    return {
+      range: monthRange(year ? Number(year) : today.getFullYear(), monthIndex),
+      found: year ? [...found, new RegExp(`\\b${year}\\b`, 'g')] : found,
+    }
+  }
+
+  const year = question.match(ANY_YEAR)?.[0]
+  return year
+    ? { range: { from: `${year}-01-01`, to: `${year}-12-31` }, found: [ANY_YEAR] }
+    : { found }
+}
+
+/** Bounded by letters on neither side, so that «самая», «маяк» and «смартфон» name no month. */
+function wholeWord(source: string): RegExp {
+  return new RegExp(`(?<!\\p{L})(?:${source})(?!\\p{L})`, 'giu')
+}
+
+function addDays(day: Date, days: number): Date {
+  return new Date(day.getFullYear(), day.getMonth(), day.getDate() + days)
+}
+
+function dayRange(day: Date, fromOffset: number, toOffset: number): DateRange {
+  return {
+    from: formatDate(addDays(day, fromOffset)),
+    to: formatDate(addDays(day, toOffset)),
+  }
+}
+
+function weekOf(day: Date): DateRange {
+  const sinceMonday = (day.getDay() + 6) % 7
+  return dayRange(day, -sinceMonday, 6 - sinceMonday)
+}
+
+function monthRange(year: number, monthIndex: number): DateRange {
+  return {
+    from: formatDate(new Date(year, monthIndex, 1)),
+    to: formatDate(new Date(year, monthIndex + 1, 0)),
+  }
+}

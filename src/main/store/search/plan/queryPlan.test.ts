@@ -1,0 +1,79 @@
+import { describe, expect, test } from 'vitest'
+import { buildQueryPlan, type QueryPlanContext } from './queryPlan.ts'
+
+const WEDNESDAY = new Date(2026, 3, 15, 23, 30)
+
+function plan(question: string, context: Partial<QueryPlanContext> = {}) {
+  return buildQueryPlan(question, {
+    knownTags: new Set(),
+    knownParticipants: [],
+    today: WEDNESDAY,
+    ...context,
+  })
+}
+
+describe('dates', () => {
+  test.each([
+    ['что было на прошлой неделе', '2026-04-06', '2026-04-12', []],
+    ['На этой неделе', '2026-04-13', '2026-04-19', []],
+    ['в прошлом месяце', '2026-03-01', '2026-03-31', []],
+    ['в этом месяце', '2026-04-01', '2026-04-30', []],
+    ['за неделю', '2026-04-08', '2026-04-15', []],
+    ['отчёт в 2024 за месяц', '2026-03-16', '2026-04-15', ['отчет', '2024']],
+    ['вчера и сегодня', '2026-04-15', '2026-04-15', []],
+    ['на вчерашней встрече', '2026-04-14', '2026-04-14', ['встреч']],
+    ['в апреле на прошлой неделе', '2026-04-06', '2026-04-12', []],
+    ['в марте 2025 года', '2025-03-01', '2025-03-31', ['год']],
+    ['в мае 2025 и в июне', '2025-05-01', '2025-05-31', []],
+    ['Январь, заказ 120260', '2026-01-01', '2026-01-31', ['заказ', '120260']],
+    ['перед мартом у Мартина', '2026-03-01', '2026-03-31', ['мартин']],
+    ['декабрьский отчёт', '2026-12-01', '2026-12-31', ['отчет']],
+    ['февраль и длинный план 2024', '2026-02-01', '2026-02-28', ['длин', 'план', '2024']],
+    ['встреча 2024 и 2025', '2024-01-01', '2024-12-31', ['встреч']],
+    ['«отчёт за месяц» готов', '2026-03-16', '2026-04-15', ['гот']],
+  ])('reads "%s" as %s to %s', (question, from, to, terms) => {
+    expect(plan(question)).toMatchObject({ terms, filters: { dateRange: { from, to } } })
+  })
+
+  test.each([
+    ['на этой неделе', new Date(2026, 3, 19), '2026-04-13', '2026-04-19'],
+    ['в прошлом месяце', new Date(2026, 0, 31), '2025-12-01', '2025-12-31'],
+  ])('reads "%s" at the edge of its period', (question, today, from, to) => {
+    expect(plan(question, { today }).filters.dateRange).toEqual({ from, to })
+  })
+
+  test('finds no date inside another word and leaves that word whole', () => {
+    expect(plan('самая занимает смартфон позавчера маяк Мартин Майя')).toEqual({
+      terms: ['сам', 'занимает', 'смартфон', 'позавчер', 'маяк', 'мартин', 'май'],
+      phrases: [],
+      filters: {},
+    })
+  })
+})
+
+test.each([
+  ['CI/CD и " Kubernetes deployment "', ['Kubernetes deployment', 'CI/CD'], []],
+  ['решение по «бюджету Q2»', ['бюджету Q2'], ['решен']],
+  ['проектMVP, MVP', ['MVP', 'MVP'], ['проект']],
+  ['k8s и K8S, APIs', ['K8S'], ['k8s', 'api']],
+  ['бюджет " " бюджета “план”', [], ['бюджет', 'план']],
+  ['что и как', [], []],
+])('splits "%s" into phrases and terms', (question, phrases, terms) => {
+  expect(plan(question)).toEqual({ phrases, terms, filters: {} })
+})
+
+test('takes tags first, then participants, out of the terms', () => {
+  const context = {
+    knownTags: new Set(['финансы', 'марк', 'план работ']),
+    knownParticipants: [
+      { id: 'mark', nameLc: 'марк', nameStem: 'марк' },
+      { id: 'ivan', nameLc: 'иван петров', nameStem: 'иван' },
+      { id: 'oleg', nameLc: 'олег сидоров', nameStem: 'олег' },
+    ],
+  }
+  expect(plan('Сидоров с Иваном и Марком: план по финансам, финансы, Петровым', context)).toEqual({
+    terms: ['план', 'петров'],
+    phrases: [],
+    filters: { tags: ['марк', 'финансы'], participants: ['oleg', 'ivan'] },
+  })
+})

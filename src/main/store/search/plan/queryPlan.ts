@@ -1,0 +1,78 @@
+import { contentStems, stemToken, tokenize } from '../text/tokenize.ts'
+import { type DateRange, extractDateRange } from './dateRange.ts'
+
+export interface QueryPlan {
+  /** Stems of the content words, each once. */
+  terms: string[]
+  /** Quoted spans, then Latin acronyms, as they were written. */
+  phrases: string[]
+  /** Hints that lift a meeting in the ranking; they never exclude one. */
+  filters: { tags?: string[]; participants?: string[]; dateRange?: DateRange }
+}
+
+export interface KnownParticipant {
+  id: string
+  nameLc: string
+  nameStem: string
+}
+
+/** What the question's project holds, so that a word can be read as a tag or a person. */
+export interface QueryPlanContext {
+  knownTags: ReadonlySet<string>
+  knownParticipants: readonly KnownParticipant[]
+  today: Date
+}
+
+const QUOTED_SPAN = /"[^"]+"|«[^»]+»/g
+const ACRONYM = /\b[A-Z][A-Z0-9](?:[A-Z0-9/-]*[A-Z0-9])?\b/g
+
+/** Reads a question as phrases, hints and the search terms that remain. */
+export function buildQueryPlan(question: string, context: QueryPlanContext): QueryPlan {
+  const { phrases, residue } = extractPhrasesAndAcronyms(question)
+  const dates = extractDateRange(question, context.today)
+  const tokens = tokenize(dates.found.reduce((text, words) => text.replace(words, ' '), residue))
+  const tags = claimTokens(tokens, tagFinder(context.knownTags))
+  const participants = claimTokens(tags.rest, (token) =>
+    findParticipant(token, context.knownParticipants),
+  )
+
+  const filters: QueryPlan['filters'] = {}
+  if (tags.named.length > 0) filters.tags = tags.named
+  if (participants.named.length > 0) filters.participants = participants.named
+  if (dates.range) filters.dateRange = dates.range
+  return { terms: [...new Set(contentStems(participants.rest))], phrases, filters }
+}
+
+function extractPhrasesAndAcronyms(question: string) {
+  const quoted = (question.match(QUOTED_SPAN) ?? []).map((span) => span.slice(1, -1).trim())
+  const unquoted = question.replace(QUOTED_SPAN, ' ')
+  return {
+    phrases: [...quoted.filter(Boolean), ...(unquoted.match(ACRONYM) ?? [])],
+    residue: unquoted.replace(ACRONYM, ' '),
+  }
+}
+
+/** What the tokens name according to `find`, each once, and the tokens that name nothing. */
+function claimTokens(tokens: readonly string[], find: (token: string) => string | undefined) {
+  const named = new Set<string>()
+  const rest: string[] = []
+  for (const token of tokens) {
+    const name = find(token)
+    if (name === undefined) rest.push(token)
+    else named.add(name)
+  }
+  return { named: [...named], rest }
+}
+
+function tagFinder(knownTags: ReadonlySet<string>) {
+  const tagsByStem = new Map([...knownTags].map((tag) => [stemToken(tag), tag]))
+  return (token: string) => (knownTags.has(token) ? token : tagsByStem.get(stemToken(token)))
+}
+
+function findParticipant(token: string, known: readonly KnownParticipant[]): string | undefined {
+  const stem = stemToken(token)
+  return known.find(
+    ({ nameLc, nameStem }) =>
+      nameLc.split(/\s+/).includes(token) || nameStem.split(/\s+/).includes(stem),
+  )?.id
+}
