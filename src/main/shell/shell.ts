@@ -1,3 +1,200 @@
+import type { Unsubscribe } from '../../shared/listeners.ts'
+
+/**
+ * Everything that Kelo asks of the desktop. There are two hosts: Electron, which ships, and a
+ * browser host for wherever Electron is missing. A module takes only the slices that it uses.
+ */
+export interface Shell extends Desktop {
+  program: Program
+  paths: Paths
+  lifecycle: Lifecycle
+  crashes: Crashes
+  windows: Windows
+  schemes: Schemes
+  capture: Capture
+  requests: Requests
+  secrets: Secrets
+  workers: Workers
+}
+
+/** The slices that face the user and the machine rather than the page. */
+export interface Desktop {
+  machine: Machine
+  dialogs: Dialogs
+  notifications: Notifications
+  clipboard: Clipboard
+  opener: Opener
+  loginItem: LoginItem
+  microphone: Microphone
+}
+
+export interface Machine {
+  platform: NodeJS.Platform
+  /** Most preferred first. */
+  preferredLanguages(): string[]
+  prefersDark(): boolean
+  /** A stable identifier of this computer. Throws when it has none. */
+  id(): string
+}
+
+export interface Program {
+  isPackaged: boolean
+  /** The host's own executable was started with the application's folder as its first argument. */
+  isDevelopmentLaunch: boolean
+  runtime: { name: string; version: string }
+  launch: Launch
+  setName(name: string): void
+  disableHardwareAcceleration(): void
+  /** Makes this program the handler of a URL scheme, unless it is already. */
+  claimLinks(scheme: string, command?: { executable: string; args: string[] }): void
+}
+
+export interface Launch {
+  /** The executable first, as the operating system gave it. */
+  argv: string[]
+  workingDirectory: string
+}
+
+export interface Paths {
+  appData(): string
+  userData(): string
+  setUserData(folder: string): void
+  temp(): string
+  downloads(): string
+  /** Where a packaged build keeps the files that are not code. */
+  resources: string
+  /** The folder of the main bundle; the UI and the bridge lie beside it. */
+  mainCode: string
+}
+
+export interface Cancellable {
+  preventDefault(): void
+}
+
+/** Listeners of one event run in the order in which they were added. */
+export interface Lifecycle {
+  /** False when another process runs on this user-data folder; that one gets this launch. */
+  claimSingleInstance(): Promise<boolean>
+  whenReady(): Promise<void>
+  onSecondLaunch(listener: (launch: Launch) => void): void
+  onActivate(listener: () => void): void
+  onUrlOpened(listener: (url: string) => void): void
+  onFileOpened(listener: (filePath: string) => void): void
+
+  /** A quit raises "quit requested", closes the windows, then raises "about to quit" and "quit". */
+  quit(): void
+  onQuitRequested(listener: (event: Cancellable) => void): void
+  onAboutToQuit(listener: (event: Cancellable) => void): Unsubscribe
+  onQuit(listener: (exitCode: number) => void): void
+  /** Ends the process at once, with none of those events. */
+  exit(exitCode: number): void
+}
+
+export interface ProcessDeath {
+  reason: string
+  exitCode: number
+}
+
+export interface ChildDeath extends ProcessDeath {
+  type: string
+  name?: string
+  serviceName?: string
+}
+
+export interface Crashes {
+  /** Keeps native crash dumps on this machine; nothing is uploaded. */
+  startReporter(): void
+  onPageGone(listener: (death: ProcessDeath) => void): void
+  onChildGone(listener: (death: ChildDeath) => void): void
+  onUncaughtError(listener: (error: unknown) => void): void
+  onUnhandledRejection(listener: (reason: unknown) => void): void
+}
+
+export interface TitleBarOverlay {
+  color: string
+  symbolColor: string
+  height: number
+}
+
+export interface WindowOptions {
+  title: string
+  size: { width: number; height: number }
+  minSize: { width: number; height: number }
+  backgroundColor: string
+  macButtonPosition: { x: number; y: number }
+  titleBarOverlay?: TitleBarOverlay
+  /** Launch arguments of the page's process, which the bridge reads. */
+  pageArguments: string[]
+  allowNavigation(url: string): boolean
+}
+
+export type WindowEvent =
+  'loaded' | 'navigationStarted' | 'pageGone' | 'shown' | 'focused' | 'closed'
+
+/** A window without a title bar, whose page is sandboxed and can neither retitle it nor open others. */
+export interface AppWindow {
+  load(url: string): Promise<void>
+  push(channel: string, payload?: unknown): void
+  /** Restores the window if it is minimised, shows it and focuses it. */
+  bringForward(): void
+  hide(): void
+  close(): void
+  setTitleBarOverlay(overlay: TitleBarOverlay): void
+  on(event: WindowEvent, listener: () => void): void
+  onCloseRequested(listener: (event: Cancellable) => void): void
+}
+
+export interface Windows {
+  create(options: WindowOptions): AppWindow
+}
+
+export interface SchemePrivileges {
+  standard: boolean
+  secure: boolean
+  stream: boolean
+  supportFetchAPI: boolean
+  corsEnabled: boolean
+}
+
+export type SchemeHandler = (request: Request) => Promise<Response>
+
+export interface Schemes {
+  /** Once, before the shell is ready. */
+  declare(schemes: { scheme: string; privileges: SchemePrivileges }[]): void
+  serve(scheme: string, handler: SchemeHandler): void
+}
+
+export interface ScreenSource {
+  id: string
+  name: string
+}
+
+export interface PermissionRequest {
+  permission: string
+  /** Null when the page that asks is in no window of ours. */
+  window: AppWindow | null
+}
+
+export interface Capture {
+  onPermissionRequest(isGranted: (request: PermissionRequest) => boolean): void
+  /** The page is answered with the system's sound, and with the chosen screen if there is one. */
+  onDisplayMediaRequest(chooseScreen: () => Promise<ScreenSource | undefined>): void
+  listScreens(): Promise<ScreenSource[]>
+}
+
+export interface Sender {
+  /** The origin that the sending frame was loaded from; null without a frame. */
+  origin: string | null
+}
+
+/** The main process's end of the line to the page. Pushes go through the window. */
+export interface Requests {
+  /** Answers a request channel. Of a failure, only the message reaches the page. */
+  handle(channel: string, handler: (sender: Sender, payload: unknown) => unknown): void
+  /** Listens on a one-way channel. */
+  listen(channel: string, listener: (sender: Sender, payload: unknown) => void): void
+}
+
 /** The operating system's encrypted store. It keeps the key; callers keep the bytes. */
 export interface Secrets {
   isAvailable(): boolean
@@ -21,21 +218,80 @@ export interface Workers {
   start(entry: WorkerEntry): WorkerProcess
 }
 
-export interface Sender {
-  /** The origin that the sending frame was loaded from; null without a frame. */
-  origin: string | null
+export interface FileFilter {
+  name: string
+  extensions: string[]
 }
 
-/** The main process's end of the line to the page. Pushes go through the window. */
-export interface Requests {
-  /** Answers a request channel. Of a failure, only the message reaches the page. */
-  handle(channel: string, handler: (sender: Sender, payload: unknown) => unknown): void
-  /** Listens on a one-way channel. */
-  listen(channel: string, listener: (sender: Sender, payload: unknown) => void): void
+export interface OpenFileOptions {
+  title: string
+  filters: FileFilter[]
+}
+
+export interface SaveFileOptions extends OpenFileOptions {
+  /** The file name to suggest. */
+  defaultPath: string
+}
+
+export interface PickFolderOptions {
+  title: string
+  defaultPath: string
+}
+
+/** A warning with two buttons. The first is the default, and closing the box counts as it. */
+export interface ConfirmOptions {
+  message: string
+  detail: string
+  cancelLabel: string
+  confirmLabel: string
+}
+
+export interface Dialogs {
+  /** Null when the user cancels. */
+  pickFile(options: OpenFileOptions): Promise<string | null>
+  /** Null when the user cancels. */
+  pickFolder(options: PickFolderOptions): Promise<string | null>
+  /** Asks where to save and has `write` put the file there. False when the user cancels. */
+  saveFile(options: SaveFileOptions, write: (filePath: string) => Promise<void>): Promise<boolean>
+  confirm(options: ConfirmOptions): Promise<boolean>
+  /** Works before there is a window, and returns once the user has seen it. */
+  showError(title: string, detail: string): void
+}
+
+export interface Notice {
+  title: string
+  body: string
+  onClick?: () => void
+}
+
+export interface Notifications {
+  isSupported(): boolean
+  show(notice: Notice): void
 }
 
 export interface Clipboard {
   writeText(text: string): Promise<void>
   /** Both forms in one write, so that the pasting program picks the one it understands. */
   writeRich(content: { html: string; text: string }): Promise<void>
+}
+
+export interface Opener {
+  /** Hands an address to the system's handler for it. Rejects when the system refuses. */
+  openUrl(url: string): Promise<void>
+  /** Opens the folder itself in the file manager. Rejects with the system's reason. */
+  openFolder(folder: string): Promise<void>
+  showInFolder(filePath: string): void
+}
+
+export interface LoginItem {
+  isEnabled(): boolean
+  setEnabled(enabled: boolean): void
+}
+
+/** The operating system's microphone gate. */
+export interface Microphone {
+  /** The system's own word for it. Only macOS and Windows have one. */
+  status(): string
+  /** Shows the system's prompt. Only macOS has one. */
+  requestAccess(): Promise<boolean>
 }

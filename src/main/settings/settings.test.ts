@@ -1,0 +1,55 @@
+import fs from 'node:fs'
+import path from 'node:path'
+import { expect, test, vi } from 'vitest'
+import { tempDir } from '../../../test/support/tempDir.ts'
+import { createSettings } from './settings.ts'
+
+function settingsHolding(text?: string) {
+  const folder = tempDir()
+  const file = path.join(folder, 'settings.json')
+  if (text !== undefined) fs.writeFileSync(file, text)
+  return { settings: createSettings(folder), stored: () => fs.readFileSync(file, 'utf8') }
+}
+
+test.each([undefined, 'not json', 'null', '[true]'])('a file of %s counts as empty', (text) => {
+  const { settings, stored } = settingsHolding(text)
+
+  expect(settings.read()).toStrictEqual({})
+  settings.patch({ demoDecided: true })
+  expect(stored()).toBe('{\n  "demoDecided": true\n}')
+})
+
+test('unknown keys and wrong values are dropped without costing the rest', () => {
+  const { settings, stored } = settingsHolding(
+    JSON.stringify({
+      onboardingDone: true,
+      telemetryOptIn: false,
+      demoOpened: 'true',
+      installId: 'not-a-uuid',
+      uiTheme: 'chartreuse',
+      shareMailClient: 'copy',
+      cloudConsentByAccount: { 'a@example.com': '2026-09-15T10:00:00.000Z', 'b@example.com': 1 },
+    }),
+  )
+  const kept = {
+    onboardingDone: true,
+    cloudConsentByAccount: { 'a@example.com': '2026-09-15T10:00:00.000Z' },
+  }
+
+  expect(settings.read()).toStrictEqual(kept)
+  settings.patch({ analyticsEnabled: false })
+  expect(JSON.parse(stored())).toStrictEqual({ ...kept, analyticsEnabled: false })
+})
+
+test('a file that cannot be read is never overwritten', () => {
+  const { settings, stored } = settingsHolding('{"storageDir":"/archive"}')
+  const read = vi.spyOn(fs, 'readFileSync').mockImplementation(() => {
+    throw Object.assign(new Error('locked'), { code: 'EBUSY' })
+  })
+
+  expect(settings.read()).toEqual({})
+  expect(() => settings.patch({ demoOpened: true })).toThrow('locked')
+
+  read.mockRestore()
+  expect(stored()).toBe('{"storageDir":"/archive"}')
+})
