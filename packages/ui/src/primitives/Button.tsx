@@ -1,0 +1,36 @@
+import type { ComponentProps } from 'react'
+import { classNames } from '../classNames.ts'
+
+interface ButtonProps
+  extends Pick<ComponentProps<'button'>, 'children' | 'disabled' | 'onClick' | 'type'> {
+  variant?: 'primary' | 'secondary'
+  size?: 'default' | 'small'
+  fullWidth?: boolean
+  busy?: boolean
+  busyText?: string
+}
+
+export function Button({
+  variant = 'primary',
+  size = 'default',
+  fullWidth = true,
+  disabled = false,
+  busy = false,
+  busyText,
+  type = 'button',
+  onClick,
+  children,
+}: ButtonProps) {
+  return (
+    <button
+      type={type}
+      className={classNames('btn', variant === 'primary' && 'primary', size === 'small' && 'sm')}
+      style={{ width: fullWidth ? '100%' : 'auto' }}
+      disabled={disabled || busy}
+      aria-busy={busy || undefined}
+      onClick={onClick}
+    >
+      {busy ? (busyText ?? children) : children}
+    </button>
+  )
+}
