@@ -1,0 +1,37 @@
+import { z } from 'zod'
+import { calendarEventRefSchema } from '../calendar/requests.ts'
+import { isoCalendarDate, jobId, participantCount, projectName } from '../fields.ts'
+import { FILE_PATH_MAX, MAX_NOTE_DURATION_MIN, MEETING_TITLE_MAX } from '../limits.ts'
+import { text, trimmedText } from '../text.ts'
+
+const importedFile = z.object({
+  // A command-line tool would take such a path for an option.
+  path: text(1, FILE_PATH_MAX).refine(
+    (path) => !path.startsWith('-'),
+    "path must not start with '-'",
+  ),
+  title: trimmedText(1, MEETING_TITLE_MAX),
+  project: projectName,
+  linkEventRef: calendarEventRefSchema.optional(),
+})
+
+export const importMediaSchema = importedFile.extend({
+  jobId,
+  participantCount: participantCount.optional(),
+  startedAtMs: z.int().positive(),
+  /** False saves the audio alone, to be transcribed later. */
+  transcribe: z.boolean().default(true),
+})
+export type ImportMediaRequest = z.output<typeof importMediaSchema>
+
+export const addNoteSchema = importedFile
+  .extend({
+    date: isoCalendarDate.optional(),
+    startedAtMs: z.int().positive().optional(),
+    durationMin: z.int().min(1).max(MAX_NOTE_DURATION_MIN).optional(),
+  })
+  .refine(
+    ({ startedAtMs, durationMin }) => (startedAtMs === undefined) === (durationMin === undefined),
+    'startedAtMs and durationMin must be given together',
+  )
+export type AddNoteRequest = z.output<typeof addNoteSchema>

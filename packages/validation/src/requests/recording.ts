@@ -1,0 +1,52 @@
+import { z } from 'zod'
+import { id, jobId, participantCount, projectName } from '../fields.ts'
+import { MEETING_TITLE_MAX } from '../limits.ts'
+import { stopNotes } from '../notes/schemas.ts'
+import { trimmedText } from '../text.ts'
+
+const elapsedSec = z.int().min(0)
+
+export const jobIdSchema = jobId
+
+export const captureSourceSchema = z.literal('system+mic')
+export type CaptureSource = z.output<typeof captureSourceSchema>
+
+export const saveRecordingAudioOnlySchema = z.object({
+  wavPath: z.string().min(1),
+  project: projectName,
+  elapsedSec,
+  // A bad start time must not cost the user the recording.
+  startedAtMs: z.number().optional().catch(undefined),
+  title: trimmedText(0, MEETING_TITLE_MAX).optional(),
+  notes: stopNotes,
+})
+export type SaveRecordingAudioOnlyRequest = z.output<typeof saveRecordingAudioOnlySchema>
+
+export const transcribeSchema = saveRecordingAudioOnlySchema.extend({
+  jobId,
+  participantCount: participantCount.optional(),
+})
+export type TranscribeRequest = z.output<typeof transcribeSchema>
+
+export const transcribeDeferredSchema = z.object({ meetingId: id, jobId })
+export type TranscribeDeferredRequest = z.output<typeof transcribeDeferredSchema>
+
+export const diarizeSchema = z.object({
+  meetingId: id,
+  /** Absent keeps the meeting's stored count; null stores the automatic choice. */
+  participantCount: participantCount.optional(),
+  jobId: jobId.optional(),
+})
+export type DiarizeRequest = z.output<typeof diarizeSchema>
+
+export const recordingStatusCoreSchema = z.object({
+  phase: z.enum(['idle', 'recording', 'paused', 'processing', 'done']),
+  elapsedSec,
+})
+
+export const recordingStatusSchema = recordingStatusCoreSchema.extend({
+  project: projectName.optional(),
+  participantCount: participantCount.optional(),
+})
+export type RecordingStatus = z.output<typeof recordingStatusSchema>
+export type RecordingPhase = RecordingStatus['phase']
