@@ -15,10 +15,26 @@ export async function renameWithRetry(from: string, to: string): Promise<void> {
     try {
       return await fs.promises.rename(from, to)
     } catch (error) {
-      if (attempt === RENAME_ATTEMPTS || !RENAME_RETRY_CODES.has(errorCode(error))) throw error
+      if (!mayRetryRename(error, attempt)) throw error
       await delay(RENAME_RETRY_DELAY_MS)
     }
   }
+}
+
+function renameWithRetrySync(from: string, to: string): void {
+  for (let attempt = 1; ; attempt += 1) {
+    try {
+      fs.renameSync(from, to)
+      return
+    } catch (error) {
+      if (!mayRetryRename(error, attempt)) throw error
+      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, RENAME_RETRY_DELAY_MS)
+    }
+  }
+}
+
+function mayRetryRename(error: unknown, attempt: number): boolean {
+  return attempt < RENAME_ATTEMPTS && RENAME_RETRY_CODES.has(errorCode(error))
 }
 
 /**
@@ -57,4 +73,20 @@ export function writeFileAtomicSync(
   const tempPath = `${target}.tmp`
   fs.writeFileSync(tempPath, data, options)
   fs.renameSync(tempPath, target)
+}
+
+/** Outlasts a passing lock, blocking the thread for up to 100 ms, and leaves no temporary file. */
+export function replaceFileSync(target: string, data: Uint8Array): void {
+  const tempPath = `${target}.tmp`
+  try {
+    fs.writeFileSync(tempPath, data)
+    renameWithRetrySync(tempPath, target)
+  } catch (error) {
+    try {
+      fs.rmSync(tempPath, { force: true })
+    } catch {
+      // The first failure is the one to report; a leftover is overwritten by the next write.
+    }
+    throw error
+  }
 }

@@ -1,0 +1,191 @@
+import type {
+  MeResponse,
+  ModelDescriptor,
+  ResendVerificationKind,
+  Template,
+} from '@kelo/shared-types'
+import type {
+  AgentReply,
+  AgentRequest,
+  AnalyticsEnvelope,
+  AnnouncementAssetDescriptor,
+  AnnouncementFeed,
+  PasswordChangeRequest,
+  TemplateCreateRequest,
+  TemplateUpdateRequest,
+} from '@kelo/validation'
+import type { AnalyticsSendResult } from '../analytics/analyticsClient.ts'
+import { streamAgentReply } from './agentStream.ts'
+import { postAnalytics } from './analyticsIntake.ts'
+import { fetchFeed, fetchImage, sendDismissal } from './announcements.ts'
+import { type Authorization, createAuthorization } from './authorization.ts'
+import { parseTokens } from './authTokens.ts'
+import { revoke } from './refresh.ts'
+import { type RestoreOutcome, restoreSession } from './restore.ts'
+import { assertEpoch, createSession, type SessionDeps } from './session.ts'
+import { createTransport, parse, type TransportDeps } from './transport.ts'
+
+interface BackendClientDeps extends TransportDeps, SessionDeps {
+  /** The service refused the session in ordinary use. A sign-out or a restore does not call it. */
+  onLoggedOut: () => void
+}
+
+/** The one client of the cloud service. `docs/backend.md` says what the service must answer. */
+export class BackendClient {
+  readonly #parts
+  readonly #authed: Authorization['authed']
+
+  constructor(deps: BackendClientDeps) {
+    const { tokenStore, onLoggedOut } = deps
+    const transport = createTransport(deps)
+    const session = createSession(deps)
+    const authorization = createAuthorization({ transport, session, tokenStore, onLoggedOut })
+    this.#parts = { transport, session, tokenStore, authorization }
+    this.#authed = authorization.authed
+  }
+
+  currentAccessToken(): string | null {
+    return this.#parts.session.accessToken()
+  }
+
+  /** Known without the network: before the first answer it is the stored session's. */
+  currentUserId(): string | null {
+    return this.#parts.session.userId()
+  }
+
+  /** Whether a session is live or stored. The service is not asked. */
+  hasSession(): boolean {
+    return this.#parts.session.exists()
+  }
+
+  login(email: string, password: string, deviceHash?: string): Promise<MeResponse> {
+    return this.#signIn('/auth/login', { email, password, deviceHash })
+  }
+
+  register(
+    email: string,
+    password: string,
+    tosConsent: boolean,
+    deviceHash?: string,
+  ): Promise<MeResponse> {
+    return this.#signIn('/auth/register', { email, password, tosConsent, deviceHash })
+  }
+
+  restore(timeoutMs?: number): Promise<RestoreOutcome> {
+    return restoreSession(this.#parts, timeoutMs)
+  }
+
+  /** Never rejects: the session ends on this device whether or not the service hears of it. */
+  async logout(): Promise<void> {
+    const { transport, session, tokenStore } = this.#parts
+    const epoch = session.epoch()
+    const stored = await tokenStore.load()
+    // That session ended during the read, and a later one is not this call's to end.
+    if (!epoch()) return
+
+    const token = session.accessToken()
+    session.end()
+    if (stored.status !== 'ok') return
+    await revoke(transport, { token, refreshToken: stored.token }).catch(() => {})
+  }
+
+  getMe(): Promise<MeResponse> {
+    return this.#authed('GET', '/me')
+  }
+
+  updateProfile(name: string): Promise<MeResponse> {
+    return this.#authed('PATCH', '/me/profile', { body: { name } })
+  }
+
+  async changePassword(request: PasswordChangeRequest): Promise<void> {
+    await this.#authed('POST', '/auth/password/change', { body: request })
+  }
+
+  async deleteAccount(): Promise<void> {
+    const { session } = this.#parts
+    const epoch = session.epoch()
+    await this.#authed('DELETE', '/auth/account')
+    assertEpoch(epoch)
+    session.end()
+  }
+
+  /** Goes without a token, like a sign-in: the service guards it by address. */
+  async resendVerification(email: string, kind?: ResendVerificationKind): Promise<void> {
+    const body = { email, kind }
+    await parse(await this.#parts.transport.rawFetch('POST', '/auth/email/resend', { body }))
+  }
+
+  async verifyEmailCode(code: string): Promise<void> {
+    await this.#authed('POST', '/auth/email/verify-code', { body: { code } })
+  }
+
+  /** Records the consent to cloud processing that the user has just given. */
+  async consent(source: 'dialog'): Promise<void> {
+    await this.#authed('POST', '/consent', { body: { type: 'cloud_llm', source } })
+  }
+
+  /** Accepts the current version of the personal-data terms. */
+  async reacceptPdnConsent(): Promise<void> {
+    await this.#authed('POST', '/consent/pdn/reaccept', { body: { source: 'dialog' } })
+  }
+
+  /** The whole reply at once, as summaries use it. A cancelled call rejects. */
+  agent(request: AgentRequest, signal?: AbortSignal): Promise<AgentReply> {
+    return this.#authed('POST', '/agent', { body: request, signal })
+  }
+
+  /** The reply piece by piece. A cancelled call resolves as "aborted". */
+  agentStream(
+    request: AgentRequest,
+    onDelta: (text: string) => void,
+    signal?: AbortSignal,
+  ): Promise<AgentReply> {
+    return streamAgentReply(this.#parts, { request, onDelta, signal })
+  }
+
+  getModels(): Promise<ModelDescriptor[]> {
+    return this.#authed('GET', '/models')
+  }
+
+  listTemplates(): Promise<Template[]> {
+    return this.#authed('GET', '/templates')
+  }
+
+  createTemplate(request: TemplateCreateRequest): Promise<Template> {
+    return this.#authed('POST', '/templates', { body: request })
+  }
+
+  async updateTemplate(id: string, request: TemplateUpdateRequest): Promise<void> {
+    await this.#authed('PATCH', templatePath(id), { body: request })
+  }
+
+  async deleteTemplate(id: string): Promise<void> {
+    await this.#authed('DELETE', templatePath(id))
+  }
+
+  getAnnouncements(): Promise<AnnouncementFeed> {
+    return fetchFeed(this.#parts)
+  }
+
+  getAnnouncementImage(asset: AnnouncementAssetDescriptor): Promise<string> {
+    return fetchImage(this.#parts, asset)
+  }
+
+  dismissAnnouncement(campaignId: string): Promise<void> {
+    return sendDismissal(this.#parts, campaignId)
+  }
+
+  sendAnalytics(body: AnalyticsEnvelope, token: string | null): Promise<AnalyticsSendResult> {
+    return postAnalytics(this.#parts.transport, body, token)
+  }
+
+  async #signIn(path: string, body: object): Promise<MeResponse> {
+    const { transport, session } = this.#parts
+    session.begin(await parseTokens(await transport.rawFetch('POST', path, { body })))
+    return this.getMe()
+  }
+}
+
+function templatePath(id: string): string {
+  return `/templates/${encodeURIComponent(id)}`
+}
