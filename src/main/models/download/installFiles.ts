@@ -1,0 +1,53 @@
+import fs from 'node:fs/promises'
+import path from 'node:path'
+import type { ModelFile } from '../manifest.ts'
+import { fileComplete } from '../verify.ts'
+import { assertDigest, type Transfer } from './downloadFile.ts'
+import { DownloadError } from './failures.ts'
+import type { DownloadSource } from './request.ts'
+
+interface Install {
+  source: DownloadSource
+  root: string
+  files: readonly ModelFile[]
+  /** Whether the file on disk can stay. */
+  canKeep(file: ModelFile): Promise<boolean>
+  download(transfer: Transfer): Promise<void>
+  /** Takes the bytes of all files so far, for every chunk and for every file that stays. */
+  onBytes(done: number): void
+  signal?: AbortSignal
+}
+
+/** Puts the files into `root` one after the other, and stops at the first failure. */
+export async function installFiles(install: Install): Promise<void> {
+  const { root, files, canKeep, onBytes } = install
+  for (const file of files) {
+    // Better to refuse now than after hundreds of megabytes of the other files.
+    if (!fileComplete(path.join(root, file.rel), file.bytes)) requirePin(file)
+  }
+
+  let done = 0
+  for (const file of files) {
+    if (await canKeep(file)) onBytes(done + file.bytes)
+    else await fetchAnew(install, file, (received) => onBytes(done + received))
+    done += file.bytes
+  }
+}
+
+async function fetchAnew(
+  { source, root, download, signal }: Install,
+  file: ModelFile,
+  onBytes: (received: number) => void,
+): Promise<void> {
+  const { url, sha256 } = requirePin(file)
+  const dest = path.join(root, file.rel)
+  await fs.mkdir(path.dirname(dest), { recursive: true })
+  await fs.rm(dest, { force: true })
+  const check: Transfer['check'] = (content) => assertDigest(url, sha256, content.sha256)
+  await download({ source, url, dest, check, onBytes, signal })
+}
+
+function requirePin({ url, sha256, rel }: ModelFile): { url: string; sha256: string } {
+  if (url !== null && sha256 !== null) return { url, sha256 }
+  throw new DownloadError('MODEL_REFUSED', `Refusing to download an unpinned model file: ${rel}`)
+}

@@ -1,0 +1,60 @@
+import { EmbeddingModelManager } from './embedding/EmbeddingModelManager.ts'
+import { createTextEmbedder, type TextEmbedder } from './embedding/embedText.ts'
+import { ModelManager, type ModelManagerOpts } from './ModelManager.ts'
+import { buildManifests } from './manifest.ts'
+import { builtInPins, readPinsFile } from './pins.ts'
+import type { ModelSettings } from './settings.ts'
+
+interface LocalModelsDeps
+  extends Pick<ModelManagerOpts, 'modelsDir' | 'onFailure' | 'onBackgroundStatus'> {
+  settings: ModelSettings
+}
+
+export interface LocalModels {
+  manager: ModelManager
+  /** For the store's search by meaning. */
+  embedder: Pick<TextEmbedder, 'embedQuery' | 'embedPassage'>
+  /** For `startVectorIndexer`, which also tells the embedder where its model is. */
+  indexerModel: {
+    configure(): void
+    isUsable(): boolean
+    downloadInFlight(): boolean
+    download(): Promise<void>
+  }
+}
+
+/** Everything about the on-device models, put together. Make one for each models folder. */
+export function createLocalModels({ settings, ...deps }: LocalModelsDeps): LocalModels {
+  const { modelsBase, overrideDir, pinsFile } = settings
+  const source = { base: modelsBase }
+  const pins = (pinsFile && readPinsFile(pinsFile)) || builtInPins()
+  const manifests = buildManifests(modelsBase, pins)
+
+  const embeddingModel = new EmbeddingModelManager({
+    modelsDir: deps.modelsDir,
+    overrideDir,
+    source,
+    manifest: manifests.embedding,
+  })
+  const manager = new ModelManager({
+    ...deps,
+    devFallbackDirs: overrideDir ? [overrideDir] : [],
+    source,
+    manifests,
+    ensureEmbedding: (onProgress, signal) =>
+      embeddingModel.ensureEmbeddingModelOnce(onProgress, signal),
+    embeddingReady: () => embeddingModel.embeddingModelReady(),
+  })
+  const embedder = createTextEmbedder()
+
+  return {
+    manager,
+    embedder,
+    indexerModel: {
+      configure: () => embedder.configureEmbedding(embeddingModel.resolveEmbeddingRoot()),
+      isUsable: () => embeddingModel.embeddingModelUsable(),
+      downloadInFlight: () => embeddingModel.embeddingDownloadInFlight(),
+      download: () => embeddingModel.ensureEmbeddingModelOnce(),
+    },
+  }
+}
