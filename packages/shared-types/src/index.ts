@@ -1,6 +1,7 @@
 export * from './agent.ts'
 export * from './changelog.ts'
 export * from './cloud.ts'
+export * from './conversations.ts'
 export * from './errors.ts'
 export * from './meeting.ts'
 export * from './models.ts'

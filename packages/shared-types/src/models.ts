@@ -21,3 +21,6 @@ export interface ModelStatus extends ModelPhaseStatus {
 /** The only detail of a failed download that reaches usage statistics. */
 export const MODEL_DOWNLOAD_FAILURE_REASONS = ['network', 'disk', 'checksum', 'other'] as const
 export type ModelDownloadFailureReason = (typeof MODEL_DOWNLOAD_FAILURE_REASONS)[number]
+
+/** The length of a sentence embedding, and so the width of the vector index. */
+export const EMBEDDING_DIM = 384

@@ -1,0 +1,50 @@
+import fs from 'node:fs'
+import path from 'node:path'
+import Database from 'better-sqlite3'
+import { getLoadablePath } from 'sqlite-vec'
+import { PRIVATE_FILE_MODE, PRIVATE_FOLDER_MODE } from '../../util/atomicFile.ts'
+import { safeChmodSync } from '../../util/safeChmod.ts'
+import { migrate } from './migrations.ts'
+import { SCHEMA, SEARCH_VEC_DDL } from './schema.ts'
+import type { Connection } from './sqlite.ts'
+
+/** Opens `index.db` in `dbDir`. What this creates is owner-only; what exists keeps its mode. */
+export function connect(dbDir: string): Connection {
+  fs.mkdirSync(dbDir, { recursive: true, mode: PRIVATE_FOLDER_MODE })
+  const file = path.join(dbDir, 'index.db')
+  const isNew = !fs.existsSync(file)
+  const db = new Database(file)
+  // Before the first write, since SQLite gives its companion files the mode of this one.
+  if (isNew) safeChmodSync(file, PRIVATE_FILE_MODE)
+  return db
+}
+
+/** Whether the vector table can be used. Everything else works without it. */
+export function loadVectorExtension(db: Connection): boolean {
+  try {
+    // A packaged app keeps native libraries beside its archive, where the system can load them.
+    db.loadExtension(getLoadablePath().replace(/app\.asar(?=[\\/])/, 'app.asar.unpacked'))
+    db.exec(SEARCH_VEC_DDL)
+    return true
+  } catch (error) {
+    console.warn('Kelo: sqlite-vec unavailable, agent search falls back to lexical legs', error)
+    return false
+  }
+}
+
+export function bringUpToDate(db: Connection): void {
+  db.exec(SCHEMA)
+  migrate(db)
+  resetRunning(db, 'diarization_status', 'Kelo: diarization startup recovery failed')
+  resetRunning(db, 'transcript_status', 'Kelo: transcription startup recovery failed')
+}
+
+/** No job outlives the process, so one that is still marked as running was cut off. */
+function resetRunning(db: Connection, column: string, failure: string): void {
+  try {
+    db.exec(`UPDATE meetings SET ${column} = 'none' WHERE ${column} = 'running'`)
+  } catch (error) {
+    // A meeting that looks busy is no reason to keep the user out of the archive.
+    console.error(failure, error)
+  }
+}

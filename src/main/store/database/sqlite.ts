@@ -1,0 +1,34 @@
+import type Database from 'better-sqlite3'
+
+export type Connection = Database.Database
+
+/** Commits all of `work` or none. Inside another transaction it becomes a savepoint of that one. */
+export function transact<T>(db: Connection, work: () => T): T {
+  return db.transaction(work).immediate()
+}
+
+/** Empty for a table that does not exist. */
+export function columnNames(db: Connection, table: string): string[] {
+  return db.prepare<[string], string>('SELECT name FROM pragma_table_info(?)').pluck().all(table)
+}
+
+/** Adds the column unless the table has it, and tells whether it did. */
+export function addColumn(db: Connection, table: string, column: string, type: string): boolean {
+  if (columnNames(db, table).includes(column)) return false
+  db.exec(`ALTER TABLE ${table} ADD COLUMN ${column} ${type}`)
+  return true
+}
+
+/** The value of a JSON column. A damaged one reads as `undefined` and is left as it is. */
+export function jsonParse(text: string | null): unknown {
+  try {
+    return JSON.parse(text ?? '')
+  } catch {
+    return undefined
+  }
+}
+
+export function jsonStrings(text: string | null): string[] {
+  const value = jsonParse(text)
+  return Array.isArray(value) ? value.filter((item) => typeof item === 'string') : []
+}

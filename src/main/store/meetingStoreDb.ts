@@ -1,0 +1,58 @@
+import { bringUpToDate, connect, loadVectorExtension } from './database/connect.ts'
+import { type Connection, transact } from './database/sqlite.ts'
+import { annotationOperations } from './operations/annotations.ts'
+import { conversationOperations } from './operations/conversations.ts'
+import { meetingOperations } from './operations/meetings.ts'
+import { projectOperations } from './operations/projects.ts'
+import { taskOperations } from './operations/tasks.ts'
+import { transcriptOperations } from './operations/transcripts.ts'
+import { openTables } from './tables/tables.ts'
+
+export interface MeetingStoreDbOptions {
+  /** The folder that holds `index.db`. */
+  dbDir: string
+  now?: () => number
+}
+
+/** The index database: the source of truth for every meeting. It writes no other file. */
+export type MeetingStoreDb = ReturnType<typeof assemble>
+
+/** Opens the index database, creating or upgrading it as needed. */
+export function openMeetingStoreDb(options: MeetingStoreDbOptions): MeetingStoreDb {
+  const db = connect(options.dbDir)
+  try {
+    return assemble(db, options)
+  } catch (error) {
+    db.close()
+    throw error
+  }
+}
+
+function assemble(db: Connection, { now = Date.now }: MeetingStoreDbOptions) {
+  const vecEnabled = loadVectorExtension(db)
+  bringUpToDate(db)
+  const tables = openTables(db, vecEnabled)
+
+  return {
+    ...tables.meetings,
+    ...meetingOperations(tables),
+    ...transcriptOperations(tables),
+    ...annotationOperations(tables),
+    ...projectOperations(tables, now),
+    ...taskOperations(tables),
+    ...conversationOperations(db, now),
+    folders: tables.folders,
+
+    vectorSearchEnabled: () => vecEnabled,
+
+    /** Makes several operations one commit. */
+    transact: <T>(work: () => T) => transact(db, work),
+
+    /** The one connection, for the calendar and the announcements, whose tables share the file. */
+    rawDb: () => db,
+
+    close(): void {
+      db.close()
+    },
+  }
+}

@@ -1,0 +1,77 @@
+import type { Meeting } from '@kelo/shared-types'
+import { type Connection, transact } from '../database/sqlite.ts'
+
+/** A move of a meeting's files to `folder`, which is relative to the meetings folder. */
+export interface FolderMove {
+  id: number
+  meetingId: string
+  folder: string
+}
+
+/** What a meeting's folder is computed from when the index holds none for it. */
+export type FolderOwner = Pick<Meeting, 'id' | 'project' | 'date' | 'title'>
+
+export type Folders = ReturnType<typeof createFolders>
+
+/**
+ * What the index knows about files. A meeting's stored folder changes only after its files have
+ * arrived in the new one; until then the move is on record, so a crash cannot lose track of them.
+ */
+export function createFolders(db: Connection) {
+  const getFolder = db
+    .prepare<[string], string | null>('SELECT folder FROM meetings WHERE id = ?')
+    .pluck()
+  const setFolder = db.prepare('UPDATE meetings SET folder = ? WHERE id = ?')
+  const listCandidates = db.prepare<[string], FolderOwner>(
+    'SELECT id, project, date, title FROM meetings WHERE folder IS NULL OR folder = ?',
+  )
+  const insertMove = db.prepare('INSERT INTO folder_moves (meeting_id, folder) VALUES (?, ?)')
+  const getOldestMove = db.prepare<[string], FolderMove>(
+    'SELECT id, meeting_id AS meetingId, folder FROM folder_moves WHERE meeting_id = ? ORDER BY id',
+  )
+  const listMoving = db.prepare<[], string>('SELECT DISTINCT meeting_id FROM folder_moves').pluck()
+  const deleteMove = db.prepare('DELETE FROM folder_moves WHERE id = ?')
+  const insertOutstanding = db.prepare('INSERT INTO outstanding_audio (meeting_id) VALUES (?)')
+  const getOutstanding = db.prepare('SELECT 1 FROM outstanding_audio WHERE meeting_id = ?')
+  const deleteOutstanding = db.prepare('DELETE FROM outstanding_audio WHERE meeting_id = ?')
+
+  return {
+    /** Relative to the meetings folder; null for a meeting from before folders were stored. */
+    folderOf: (meetingId: string) => getFolder.get(meetingId) ?? null,
+
+    storeFolder(meetingId: string, folder: string): void {
+      setFolder.run(folder, meetingId)
+    },
+
+    /** The meetings that may live in `folder`: those stored with it, and those stored with none. */
+    possibleOwners: (folder: string) => listCandidates.all(folder),
+
+    planMove(meetingId: string, folder: string): void {
+      insertMove.run(meetingId, folder)
+    },
+
+    nextMove: (meetingId: string) => getOldestMove.get(meetingId),
+
+    movingMeetingIds: () => listMoving.all(),
+
+    finishMove(move: FolderMove): void {
+      transact(db, () => {
+        if (deleteMove.run(move.id).changes > 0) setFolder.run(move.folder, move.meetingId)
+      })
+    },
+
+    abandonMove(move: FolderMove): void {
+      deleteMove.run(move.id)
+    },
+
+    expectAudio(meetingId: string): void {
+      insertOutstanding.run(meetingId)
+    },
+
+    isAudioOutstanding: (meetingId: string) => getOutstanding.get(meetingId) !== undefined,
+
+    markAudioArrived(meetingId: string): void {
+      deleteOutstanding.run(meetingId)
+    },
+  }
+}

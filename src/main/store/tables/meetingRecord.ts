@@ -1,0 +1,108 @@
+import { randomUUID } from 'node:crypto'
+import type { DiarizationStatus, Meeting, MeetingKind, TranscriptStatus } from '@kelo/shared-types'
+import { ingestNotes } from '@kelo/validation'
+import { jsonParse, jsonStrings } from '../database/sqlite.ts'
+import { meetingRelFolder } from '../files/paths.ts'
+import { projectOf } from '../meetingFields.ts'
+
+export interface MeetingRow {
+  id: string
+  title: string
+  title_lc: string | null
+  date: string
+  date_label: string
+  grp: string
+  time: string
+  duration_min: number
+  source: string
+  project: string
+  tags: string
+  participant_ids: string
+  notes: string
+  summary_generated: number
+  summary_md: string | null
+  diarization_status: DiarizationStatus | null
+  participant_count: number | null
+  transcript_status: TranscriptStatus | null
+  kind: MeetingKind | null
+  folder: string | null
+  last_shared_at: string | null
+  last_shared_count: number | null
+  started_at_utc: string | null
+  calendar_event_id: string | null
+  calendar_connection_id: string | null
+  planned_start_utc: string | null
+  planned_end_utc: string | null
+  calendar_link_manual: number
+  calendar_event_title: string | null
+}
+
+type Children = Pick<Meeting, 'speakers' | 'segments' | 'decisions'>
+
+/** A NULL status is that of a row older than its column, when every meeting was finished. */
+export function rowToMeeting(row: MeetingRow, children: Children): Meeting {
+  return {
+    id: row.id,
+    title: row.title,
+    date: row.date,
+    dateLabel: row.date_label,
+    group: row.grp,
+    time: row.time,
+    durationMin: row.duration_min,
+    source: row.source,
+    project: row.project,
+    tags: jsonStrings(row.tags),
+    participantIds: jsonStrings(row.participant_ids),
+    ...children,
+    notes: ingestNotes(jsonParse(row.notes), randomUUID),
+    summaryGenerated: row.summary_generated === 1,
+    diarizationStatus: row.diarization_status ?? 'done',
+    transcriptStatus: row.transcript_status ?? 'done',
+    kind: row.kind ?? 'meeting',
+    ...withoutNulls({
+      summaryMd: row.summary_md,
+      participantCount: row.participant_count,
+      startedAtUtc: row.started_at_utc,
+      lastSharedAt: row.last_shared_at,
+      lastSharedCount: row.last_shared_count,
+      calendarEventId: row.calendar_event_id,
+      calendarConnectionId: row.calendar_connection_id,
+      plannedStartUtc: row.planned_start_utc,
+      plannedEndUtc: row.planned_end_utc,
+      calendarLinkManual: row.calendar_link_manual === 1 || null,
+      calendarEventTitle: row.calendar_event_title,
+    }),
+  }
+}
+
+/** The columns that a record fills. The calendar link and the share mark have their own writers. */
+export function meetingToRow(meeting: Meeting): Partial<MeetingRow> {
+  const project = projectOf(meeting)
+  return {
+    id: meeting.id,
+    title: meeting.title,
+    title_lc: meeting.title.toLowerCase(),
+    date: meeting.date,
+    date_label: meeting.dateLabel,
+    grp: meeting.group,
+    time: meeting.time,
+    duration_min: meeting.durationMin,
+    source: meeting.source,
+    project,
+    tags: JSON.stringify(meeting.tags),
+    participant_ids: JSON.stringify(meeting.participantIds),
+    notes: JSON.stringify(meeting.notes),
+    summary_generated: meeting.summaryGenerated ? 1 : 0,
+    summary_md: meeting.summaryMd ?? null,
+    diarization_status: meeting.diarizationStatus ?? 'none',
+    participant_count: meeting.participantCount ?? null,
+    transcript_status: meeting.transcriptStatus ?? 'done',
+    kind: meeting.kind === 'note' ? 'note' : null,
+    folder: meetingRelFolder(project, meeting.date, meeting.title, meeting.id),
+    started_at_utc: meeting.startedAtUtc ?? null,
+  }
+}
+
+function withoutNulls(fields: { [Key in keyof Meeting]?: Meeting[Key] | null }): Partial<Meeting> {
+  return Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== null))
+}

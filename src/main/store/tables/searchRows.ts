@@ -1,0 +1,100 @@
+import { type Connection, transact } from '../database/sqlite.ts'
+import { stemForIndex } from '../search/text/tokenize.ts'
+
+export type SearchRows = ReturnType<typeof createSearchRows>
+
+type IndexedSegment = [id: string, project: string, speakerName: string, tc: string, text: string]
+
+/** The key of a segment's row in `search_vec`. Segment ids alone repeat from meeting to meeting. */
+export function vectorKey(meetingId: string, segmentId: string): string {
+  return `${meetingId.length}:${meetingId}:${segmentId}`
+}
+
+export function segmentIdOfVectorKey(key: string, meetingId: string): string {
+  return key.slice(vectorKey(meetingId, '').length)
+}
+
+/**
+ * Keeps the full-text and vector tables, which no foreign key reaches, in step with the segments.
+ * A meeting's rows are never patched: they all go, and the full-text ones are written again.
+ * Its vectors come back later, from the background indexer.
+ */
+export function createSearchRows(db: Connection, vecEnabled: boolean) {
+  const segmentsToIndex = db
+    .prepare<[string], IndexedSegment>(
+      `SELECT g.id, m.project, coalesce(s.name, g.speaker_id), g.tc, g.text
+       FROM segments g
+       JOIN meetings m ON m.id = g.meeting_id
+       LEFT JOIN speakers s ON s.meeting_id = g.meeting_id AND s.id = g.speaker_id
+       WHERE g.meeting_id = ? ORDER BY g.rowid`,
+    )
+    .raw()
+  const insertFts = db.prepare(
+    `INSERT INTO search_fts (meeting_id, project, speaker_name, tc, text, text_stem)
+     VALUES (?, ?, ?, ?, ?, ?)`,
+  )
+  const insertRow = db.prepare(
+    'INSERT INTO search_rows (fts_rowid, meeting_id, segment_id) VALUES (?, ?, ?)',
+  )
+  const deleteFts = db.prepare(
+    'DELETE FROM search_fts WHERE rowid IN (SELECT fts_rowid FROM search_rows WHERE meeting_id = ?)',
+  )
+  const deleteRows = db.prepare('DELETE FROM search_rows WHERE meeting_id = ?')
+  const embeddedSegmentIds = db
+    .prepare<[string], string>(
+      'SELECT segment_id FROM search_rows WHERE meeting_id = ? AND has_vector = 1',
+    )
+    .pluck()
+  const deleteVec = vecEnabled && db.prepare('DELETE FROM search_vec WHERE segment_id = ?')
+  const markStale = db.prepare('INSERT OR IGNORE INTO stale_vectors (meeting_id) VALUES (?)')
+
+  function removeVectors(meetingId: string): void {
+    for (const segmentId of embeddedSegmentIds.all(meetingId)) {
+      if (deleteVec) deleteVec.run(vectorKey(meetingId, segmentId))
+      else markStale.run(meetingId)
+    }
+  }
+
+  function remove(meetingId: string): void {
+    removeVectors(meetingId)
+    deleteFts.run(meetingId)
+    deleteRows.run(meetingId)
+  }
+
+  function insert(meetingId: string): void {
+    for (const [id, project, speakerName, tc, text] of segmentsToIndex.all(meetingId)) {
+      const row = insertFts.run(meetingId, project, speakerName, tc, text, stemForIndex(text))
+      insertRow.run(row.lastInsertRowid, meetingId, id)
+    }
+  }
+
+  return {
+    /** Call inside the transaction that deletes the meeting. */
+    remove,
+
+    /** Call inside the transaction that changes the meeting's segments, speakers or project. */
+    reindexFts(meetingId: string): void {
+      remove(meetingId)
+      insert(meetingId)
+    },
+
+    /** For a file whose search rows were written before `search_rows` kept track of them. */
+    reindexLibrary(): void {
+      db.exec('DELETE FROM search_fts')
+      for (const id of db.prepare<[], string>('SELECT id FROM meetings').pluck().all()) {
+        markStale.run(id)
+        insert(id)
+      }
+    },
+
+    /** Catches up on the deletions of launches on which sqlite-vec did not load. */
+    dropStaleVectors(): void {
+      if (!vecEnabled || !db.prepare('SELECT 1 FROM stale_vectors').get()) return
+      transact(db, () => {
+        db.exec(`
+          DELETE FROM search_vec WHERE meeting_id IN (SELECT meeting_id FROM stale_vectors);
+          DELETE FROM stale_vectors;`)
+      })
+    },
+  }
+}

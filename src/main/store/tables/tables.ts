@@ -1,0 +1,43 @@
+import type { Meeting } from '@kelo/shared-types'
+import { BOOKKEEPING_SCHEMA } from '../database/schema.ts'
+import { type Connection, columnNames, transact } from '../database/sqlite.ts'
+import { createFolders } from './folders.ts'
+import { createMeetingReads } from './meetingReads.ts'
+import { createSearchRows } from './searchRows.ts'
+import { createTagRows } from './tagRows.ts'
+import { createTranscriptRows } from './transcriptRows.ts'
+
+export type Tables = ReturnType<typeof openTables>
+
+/** Prepares the row-level access that the store's operations share, and completes derived rows. */
+export function openTables(db: Connection, vecEnabled: boolean) {
+  const searchRows = transact(db, () => {
+    const untracked = columnNames(db, 'search_rows').length === 0
+    db.exec(BOOKKEEPING_SCHEMA)
+    const rows = createSearchRows(db, vecEnabled)
+    if (untracked) rows.reindexLibrary()
+    return rows
+  })
+  searchRows.dropStaleVectors()
+
+  const tagRows = createTagRows(db)
+  tagRows.backfillTags()
+
+  const meetings = createMeetingReads(db)
+  return {
+    db,
+    meetings,
+    searchRows,
+    tagRows,
+    transcriptRows: createTranscriptRows(db),
+    folders: createFolders(db),
+
+    /** Changes one meeting in one transaction and reads it back. A missing meeting is an error. */
+    change(meetingId: string, write: () => unknown): Meeting {
+      return transact(db, () => {
+        write()
+        return meetings.require(meetingId)
+      })
+    },
+  }
+}
