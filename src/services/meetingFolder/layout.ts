@@ -1,0 +1,81 @@
+import fs from 'node:fs'
+import path from 'node:path'
+import {
+  meetingFolder,
+  projectFolder,
+  untruncatedMeetingFolder,
+  untruncatedProjectFolder,
+} from '../../main/store/files/paths.ts'
+import { projectOf } from '../../main/store/meetingFields.ts'
+import type { MeetingStoreDb } from '../../main/store/meetingStoreDb.ts'
+import type { FolderOwner } from '../../main/store/tables/folders.ts'
+import { isInsideRoot } from '../../main/util/isInsideRoot.ts'
+
+export type Layout = ReturnType<typeof createLayout>
+
+/** Finds each meeting's and project's folder under the meetings folder that is in use. */
+export function createLayout({ folders, meetingMeta }: MeetingStoreDb, initialBaseDir: string) {
+  let baseDir = initialBaseDir
+
+  /** The folder that holds the meeting's files now, also in the middle of a move. */
+  function meetingDir(meeting: FolderOwner): string {
+    const stored = folders.folderOf(meeting.id)
+    if (stored === null) return legacyMeetingDir(meeting)
+    // A move renames the folder first and tells the index second.
+    const destination = folders.nextMove(meeting.id)?.folder ?? stored
+    return preferExisting(path.join(baseDir, stored), path.join(baseDir, destination))
+  }
+
+  function legacyMeetingDir(meeting: FolderOwner): string {
+    const names = [baseDir, projectOf(meeting), meeting.date, meeting.title] as const
+    return preferExisting(meetingFolder(...names), untruncatedMeetingFolder(...names))
+  }
+
+  function findMeetingDir(id: string): string | undefined {
+    const meta = meetingMeta(id)
+    return meta && meetingDir({ id, ...meta })
+  }
+
+  return {
+    meetingDir,
+    /** Nothing once the meeting is deleted. */
+    findMeetingDir,
+
+    baseDir: () => baseDir,
+
+    setBaseDir(folder: string): void {
+      baseDir = folder
+    },
+
+    projectDir(project: string): string {
+      const names = [baseDir, project] as const
+      return preferExisting(projectFolder(...names), untruncatedProjectFolder(...names))
+    },
+
+    /** Guards every removal and every path handed out. The meetings folder itself is not inside. */
+    isInsideBase(target: string): boolean {
+      return isInsideRoot(baseDir, target) && path.relative(baseDir, target) !== ''
+    },
+
+    /** Folders used to be named without the meeting's id, so two old meetings can share one. */
+    isUsedByAnother(folder: string, meetingId: string): boolean {
+      return folders
+        .possibleOwners(path.relative(baseDir, folder))
+        .some((owner) => owner.id !== meetingId && meetingDir(owner) === folder)
+    },
+
+    /**
+     * A meeting without a stored folder is found by its project, date and title. Call this before
+     * changing one of them, or its files are lost from sight.
+     */
+    pinFolder(meetingId: string): void {
+      const folder = folders.folderOf(meetingId) === null && findMeetingDir(meetingId)
+      if (folder) folders.storeFolder(meetingId, path.relative(baseDir, folder))
+    },
+  }
+}
+
+/** `usual`, unless only `other` exists. Equal paths cost no disk access. */
+function preferExisting(usual: string, other: string): string {
+  return usual === other || fs.existsSync(usual) || !fs.existsSync(other) ? usual : other
+}

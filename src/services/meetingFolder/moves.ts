@@ -1,0 +1,85 @@
+import fs from 'node:fs'
+import path from 'node:path'
+import type { Meeting } from '@kelo/shared-types'
+import { projectOf } from '../../main/store/meetingFields.ts'
+import type { FolderMove } from '../../main/store/tables/folders.ts'
+import { moveFolder } from './disk.ts'
+import type { StoreParts } from './storeParts.ts'
+
+export type Moves = ReturnType<typeof createMoves>
+
+/** A meeting changes its project at once. Its folder follows, or else stays in use where it is. */
+export function createMoves({ db, layout, writes, audio }: StoreParts) {
+  async function carryOut(move: FolderMove, meeting: Meeting): Promise<void> {
+    const from = layout.meetingDir(meeting)
+    const to = path.join(layout.baseDir(), move.folder)
+    if (from === to) return db.folders.finishMove(move)
+    if (layout.isUsedByAnother(from, meeting.id)) {
+      throw new Error('The folder also holds the files of another meeting')
+    }
+    await moveFolder(from, to, () => db.folders.finishMove(move))
+  }
+
+  async function carryOutPlannedMoves(meeting: Meeting): Promise<void> {
+    const { id } = meeting
+    for (let move = db.folders.nextMove(id); move; move = db.folders.nextMove(id)) {
+      try {
+        await carryOut(move, meeting)
+      } catch (error) {
+        logFailure(meeting, error)
+        // Files that did arrive, with only the index left to tell, must stay on record.
+        if (layout.meetingDir(meeting) === path.join(layout.baseDir(), move.folder)) return
+        db.folders.abandonMove(move)
+      }
+    }
+  }
+
+  function enqueueMove(meeting: Meeting, oldProject = projectOf(meeting)): void {
+    const task = async () => {
+      await carryOutPlannedMoves(meeting)
+      await writes.writeMeetingFiles(meeting)
+      void writes.enqueueIndexWrite(oldProject)
+      void writes.enqueueIndexWrite(projectOf(meeting))
+    }
+    writes.meetingQueue.run(meeting.id, task).catch((error) => logFailure(meeting, error))
+  }
+
+  function commitProject(meetingId: string, project: string): Meeting {
+    layout.pinFolder(meetingId)
+    return db.setProject(meetingId, project)
+  }
+
+  return {
+    setProject(meetingId: string, project: string): Meeting {
+      const oldProject = db.meetingMeta(meetingId)?.project
+      const meeting = commitProject(meetingId, project)
+      enqueueMove(meeting, oldProject)
+      return audio.withAudio(meeting)
+    },
+
+    /** Renames the project and all its meetings in one commit, and waits for their folders. */
+    async moveProject(oldName: string, newName: string): Promise<void> {
+      const moved = db.transact(() => {
+        db.renameProject(oldName, newName)
+        return db.meetingIdsOf(oldName).map((id) => commitProject(id, newName))
+      })
+      for (const meeting of moved) enqueueMove(meeting)
+      await Promise.all(moved.map(({ id }) => writes.meetingQueue.idle(id)))
+    },
+
+    /** Finishes what the previous run left undone. */
+    settleInterruptedMoves(): void {
+      for (const meeting of db.folders.movingMeetingIds().map(db.require)) {
+        // With the drive away there is no telling how far the move got; a later start will see.
+        if (fs.existsSync(layout.meetingDir(meeting))) enqueueMove(meeting)
+      }
+    },
+  }
+}
+
+function logFailure(meeting: Meeting, error: unknown): void {
+  console.error(
+    `Kelo store: failed to move meeting ${meeting.id} to "${projectOf(meeting)}"`,
+    error,
+  )
+}

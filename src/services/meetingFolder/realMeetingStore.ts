@@ -1,0 +1,89 @@
+import fs from 'node:fs'
+import type { Meeting } from '@kelo/shared-types'
+import { type MeetingStoreDbOptions, openMeetingStoreDb } from '../../main/store/meetingStoreDb.ts'
+import { PRIVATE_FOLDER_MODE } from '../../main/util/atomicFile.ts'
+import { createMeetingAudio } from './audio.ts'
+import { deferredTranscription, ghostCleanup } from './audioOnlyMeetings.ts'
+import { createDeletion } from './deletion.ts'
+import { type DiarizeFn, diarization } from './diarization.ts'
+import { createFileWrites } from './fileWrites.ts'
+import { createLayout } from './layout.ts'
+import { meetingEdits } from './meetingEdits.ts'
+import { createMoves } from './moves.ts'
+import { projectEdits } from './projectEdits.ts'
+
+export interface RealMeetingStoreOptions extends MeetingStoreDbOptions {
+  /** The user's meetings folder. */
+  baseDir: string
+  /** Without it, diarization is refused. */
+  diarizeFn?: DiarizeFn
+}
+
+/**
+ * The one way for the main process to read and change meetings. It keeps each of them in the index
+ * database, which is the source of truth, and as readable files in the meetings folder.
+ */
+export type RealMeetingStore = ReturnType<typeof openRealMeetingStore>
+
+export function openRealMeetingStore({ baseDir, diarizeFn, ...index }: RealMeetingStoreOptions) {
+  const baseDirExistedAtStartup = fs.existsSync(baseDir)
+  fs.mkdirSync(baseDir, { recursive: true, mode: PRIVATE_FOLDER_MODE })
+
+  const db = openMeetingStoreDb(index)
+  const layout = createLayout(db, baseDir)
+  const writes = createFileWrites(db, layout)
+  const audio = createMeetingAudio(db, layout, writes)
+  const parts = { db, layout, writes, audio }
+  const edits = meetingEdits(parts)
+  const moves = createMoves(parts)
+  const deletion = createDeletion(parts)
+  moves.settleInterruptedMoves()
+
+  return {
+    ...edits,
+    ...projectEdits(parts, moves, deletion),
+    ...diarization(parts, edits, diarizeFn),
+    ...deferredTranscription(parts, edits),
+    ...ghostCleanup(parts, deletion, baseDirExistedAtStartup),
+    setProject: moves.setProject,
+    deleteMeeting: deletion.deleteMeeting,
+
+    list: (): Meeting[] => db.list().map(audio.withAudio),
+    get(id: string): Meeting | undefined {
+      const meeting = db.get(id)
+      return meeting && audio.withAudio(meeting)
+    },
+    listProjects: db.listProjects,
+    listTasks: db.listTasks,
+    rawDb: db.rawDb,
+    vectorSearchEnabled: db.vectorSearchEnabled,
+
+    listAgentConversations: db.listAgentConversations,
+    getAgentConversation: db.getAgentConversation,
+    createAgentConversation: db.createAgentConversation,
+    appendAgentMessage: db.appendAgentMessage,
+    renameAgentConversation: db.updateAgentConversationTitle,
+    deleteAgentConversation: db.deleteAgentConversation,
+
+    audioPath: audio.audioPath,
+    attachAudio: audio.attachAudio,
+    deleteMeetingAudio: audio.deleteMeetingAudio,
+
+    baseDir: layout.baseDir,
+    meetingDir: layout.meetingDir,
+
+    /** Resolves every folder under `folder` from now on. Nothing is created, moved or copied. */
+    setStorageDir(folder: string): void {
+      layout.setBaseDir(folder)
+      audio.forgetAll()
+    },
+
+    flush: writes.flush,
+
+    /** Lets the queued file writes land, then closes the index. */
+    async close(): Promise<void> {
+      await writes.flush()
+      db.close()
+    },
+  }
+}

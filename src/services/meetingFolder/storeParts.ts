@@ -1,0 +1,12 @@
+import type { MeetingStoreDb } from '../../main/store/meetingStoreDb.ts'
+import type { MeetingAudio } from './audio.ts'
+import type { FileWrites } from './fileWrites.ts'
+import type { Layout } from './layout.ts'
+
+/** What the operations of the meeting folder store work with. */
+export interface StoreParts {
+  db: MeetingStoreDb
+  layout: Layout
+  writes: FileWrites
+  audio: MeetingAudio
+}
