@@ -1,0 +1,94 @@
+import { execFile } from 'node:child_process'
+import fs from 'node:fs'
+import path from 'node:path'
+import { promisify } from 'node:util'
+import { expect, test, vi } from 'vitest'
+import { ONNX_FILE } from '../src/main/models/layout.ts'
+import { type ModelPins, readPinsFile } from '../src/main/models/pins.ts'
+import { sha256File } from '../src/main/models/verify.ts'
+import {
+  generatedPins,
+  writeGeneratedModels,
+} from '../test/support/generatedModels/modelsFolder.ts'
+import {
+  forge,
+  launchModels,
+  modelFile,
+  trustedModelHost,
+  withoutDigests,
+} from '../test/support/localModels.ts'
+import { tempDir } from '../test/support/tempDir.ts'
+import { testTls } from '../test/support/tls.ts'
+import { fetchModels } from './models.ts'
+
+function run(script: string, ...args: string[]) {
+  const env = { ...process.env, ...testTls().env }
+  const file = path.join(import.meta.dirname, script)
+  return promisify(execFile)(process.execPath, [file, ...args], { env })
+}
+
+function folderPinnedTo(pins: ModelPins): string {
+  const folder = tempDir()
+  fs.writeFileSync(path.join(folder, 'pins.json'), JSON.stringify(pins))
+  return folder
+}
+
+test('fills a folder that Kelo can use, pins what it saw, and then fetches nothing', async () => {
+  const host = await trustedModelHost()
+  host.setFault(ONNX_FILE, { kind: 'redirect', to: 'other-origin' }, 1)
+  host.setFault('tokens.txt', { kind: 'cut' }, 1)
+  const folder = folderPinnedTo(withoutDigests('diar', 'embedding'))
+
+  const { stdout } = await run('models.ts', '--from', host.url, '--into', folder)
+  expect(stdout).toContain('█'.repeat(24))
+  expect(readPinsFile(path.join(folder, 'pins.json'))).toEqual(generatedPins())
+  const downloads = host.requests.filter(({ method }) => method === 'GET')
+  expect(downloads.filter(({ url }) => url.includes('/main/'))).toEqual([])
+
+  const { manager, indexerModel } = launchModels({ overrideDir: folder })
+  expect([manager.getStatus().state, indexerModel.isUsable()]).toEqual(['ready', true])
+
+  host.requests.length = 0
+  expect(await fetchModels({ from: host.url, into: folder })).toBe(true)
+  expect(host.requests).toEqual([])
+})
+
+test.each([
+  ['digest', { sha256: '0'.repeat(64) }, 'Checksum mismatch'],
+  ['size', { bytes: 1, sha256: null }, 'bytes, not 1'],
+])('keeps no file of another %s', async (_, change, reason) => {
+  const host = await trustedModelHost()
+  const warn = vi.spyOn(console, 'warn')
+  const pins = generatedPins()
+  Object.assign(pins.asr.files['encoder.int8.onnx'] ?? {}, change)
+  const folder = folderPinnedTo(pins)
+
+  expect(await fetchModels({ from: host.url, into: folder, patienceMs: 60_000 })).toBe(false)
+  expect(warn.mock.calls).toEqual([[expect.stringContaining(reason)]])
+  expect(fs.readdirSync(modelFile(folder, 'asr', ''))).toEqual([])
+})
+
+test('offline, says why in one line, without a retry', async () => {
+  const host = await trustedModelHost()
+  await host.close()
+  const warn = vi.spyOn(console, 'warn')
+  const folder = tempDir()
+
+  expect(await fetchModels({ from: host.url, into: folder })).toBe(false)
+  expect(warn.mock.calls).toEqual([[expect.stringContaining(`${host.url} cannot be reached`)]])
+  expect(fs.readdirSync(folder)).toEqual([])
+})
+
+test('writes the pins of a folder, with a revision only where one is known or given', async () => {
+  const folder = writeGeneratedModels(tempDir())
+  const changed = modelFile(folder, 'diar', 'embed.onnx')
+  forge(changed)
+  const out = path.join(tempDir(), 'pins.json')
+  await run('write-pins.ts', folder, '--out', out, '--embedding', 'e'.repeat(40))
+
+  const expected = generatedPins()
+  expected.embedding.revision = 'e'.repeat(40)
+  expected.diar.revision = null
+  Object.assign(expected.diar.files['embed.onnx'] ?? {}, { sha256: await sha256File(changed) })
+  expect(readPinsFile(out)).toEqual(expected)
+})
