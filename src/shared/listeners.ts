@@ -1,4 +1,7 @@
 export type Unsubscribe = () => void
+export type Subscribe<Args extends unknown[] = []> = (
+  listener: (...args: Args) => void,
+) => Unsubscribe
 
 export interface Listeners<Args extends unknown[]> {
   add(listener: (...args: Args) => void): Unsubscribe

@@ -9,3 +9,21 @@ export type ThemeMode = (typeof THEME_MODES)[number]
 /** The mail clients that a share can open a draft in, and that Kelo remembers. */
 export const SHARE_MAIL_CLIENTS = ['yamail', 'gmail', 'mailru', 'app'] as const
 export type ShareMailClient = (typeof SHARE_MAIL_CLIENTS)[number]
+
+/** The settings as the UI reads them, with every default filled in. */
+export interface AppSettings {
+  storageDir: string
+  openAtLogin: boolean
+  onboardingDone: boolean
+  analyticsEnabled: boolean
+  /** When the signed-in account agreed to cloud processing on this device. */
+  cloudConsentAt: string | null
+  authSkipped: boolean
+  demoSeeded: boolean
+  demoOpened: boolean
+  agentAsked: boolean
+  checklistClosed: boolean
+  recordMarked: boolean
+  calendarMarked: boolean
+  firstStepsAutoShown: boolean
+}

@@ -11,6 +11,12 @@ import {
 } from '../limits.ts'
 import { text, trimmedText } from '../text.ts'
 
+export const createAgentConversationSchema = z.object({
+  firstQuestion: text(1, AGENT_QUERY_MAX_CHARS),
+  projectId: z.string().nullable().default(null),
+})
+export type CreateAgentConversationRequest = z.output<typeof createAgentConversationSchema>
+
 export const savedCitationSchema = z.object({
   meetingId: id,
   title: text(1, AGENT_CITATION_TITLE_MAX_CHARS),

@@ -1,3 +1,4 @@
+import { MODEL_DOWNLOAD_FAILURE_REASONS } from '@kelo/shared-types'
 import { z } from 'zod'
 import { SHARE_ERROR_CODES, shareClientSchema } from '../requests/share.ts'
 import { DURATION_BUCKETS, NOTES_COUNT_BUCKETS, RESULTS_BUCKETS } from './buckets.ts'
@@ -44,7 +45,7 @@ export const CLIENT_EVENT_PARAMS = {
   email_code_closed: closed({ surface: emailCodeSurface, action: z.enum(['later', 'close']) }),
 
   onboarding_permission_result: closed({ perm: permission, result: z.enum(['granted', 'denied']) }),
-  model_download_failed: closed({ reason: z.enum(['network', 'disk', 'checksum', 'other']) }),
+  model_download_failed: closed({ reason: z.enum(MODEL_DOWNLOAD_FAILURE_REASONS) }),
   access_settings_opened: closed({ perm: permission }),
   recording_access_blocked: closed({
     source: z.enum(['window', 'tray']),

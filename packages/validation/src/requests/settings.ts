@@ -1,12 +1,11 @@
+import { RESOLVED_THEMES, THEME_MODES } from '@kelo/shared-types'
 import { z } from 'zod'
 
 export const openAtLoginSchema = z.boolean()
 export const onboardingDoneSchema = z.boolean()
 
 export const setTitleBarThemeSchema = z.object({
-  /** The theme in effect. */
-  theme: z.enum(['light', 'dark']),
-  /** What the user chose. */
-  mode: z.enum(['light', 'dark', 'system']),
+  theme: z.enum(RESOLVED_THEMES),
+  mode: z.enum(THEME_MODES),
 })
 export type SetTitleBarThemeRequest = z.output<typeof setTitleBarThemeSchema>

@@ -1,12 +1,10 @@
+import { SHARE_MAIL_CLIENTS, type ShareMailClient } from '@kelo/shared-types'
 import { z } from 'zod'
 import { id } from '../fields.ts'
 import { EMAIL_MAX, SHARE_MAX_RECIPIENTS } from '../limits.ts'
 import { units } from '../text.ts'
 
-/** Three webmail services and the computer's own mail program. The last one used is remembered. */
-export const SHARE_MAIL_CLIENTS = ['yamail', 'gmail', 'mailru', 'app'] as const
 export const shareMailClientSchema = z.enum(SHARE_MAIL_CLIENTS)
-export type ShareMailClient = z.output<typeof shareMailClientSchema>
 
 /** With "copy", the draft goes to the clipboard and no client opens. */
 export const SHARE_CLIENTS = [...SHARE_MAIL_CLIENTS, 'copy'] as const

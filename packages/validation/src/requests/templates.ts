@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { id } from '../fields.ts'
 import { TEMPLATE_DESC_MAX, TEMPLATE_NAME_MAX, TEMPLATE_STRUCTURE_MAX } from '../limits.ts'
 import type { ValidationMessageKey } from '../messages.ts'
 import { trimmedText } from '../text.ts'
@@ -17,3 +18,5 @@ export const templateUpdateSchema = templateCreateSchema
     'validation.templateAtLeastOneField' satisfies ValidationMessageKey,
   )
 export type TemplateUpdateRequest = z.output<typeof templateUpdateSchema>
+
+export const updateTemplateSchema = z.object({ id, patch: templateUpdateSchema })

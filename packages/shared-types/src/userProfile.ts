@@ -1,0 +1,6 @@
+export interface UserProfile {
+  name: string
+  email: string
+  initials: string
+  color: string
+}

@@ -1,0 +1,67 @@
+import type {
+  AgentCitation,
+  ModelStatus,
+  RecordingBuffers,
+  TranscribeProgress,
+  WavTracks,
+} from '@kelo/shared-types'
+import type { AgentBudgetNote, AgentToolCall, RecordingStatus } from '@kelo/validation'
+import type { Subscribe } from '../listeners.ts'
+
+// A round of the agent pushes its chunks, then at most one of done, tool calls and error. Pushes
+// can overtake the reply to `askAgentStream`, so choose the id and subscribe before asking.
+
+export interface AgentStreamChunk {
+  requestId: string
+  delta: string
+}
+
+export interface AgentStreamDone {
+  requestId: string
+  citation: AgentCitation[]
+  budgetNote?: AgentBudgetNote
+  /** The final text. */
+  a?: string
+}
+
+export interface AgentStreamToolCalls {
+  requestId: string
+  calls: AgentToolCall[]
+}
+
+export interface AgentStreamError {
+  requestId: string
+  error: string
+}
+
+export interface CaptureBridge {
+  /** "darwin", "win32" or "linux". */
+  platform: string
+  /** Mixes the recorded tracks into one temporary WAV file. */
+  persistRecording(buffers: RecordingBuffers): Promise<WavTracks>
+  reportRecordingStatus(status: RecordingStatus): void
+  /** Where a file that was dropped on the page lies on disk. */
+  getPathForFile(file: File): string
+
+  onModelProgress: Subscribe<[status: ModelStatus]>
+  onTranscribeProgress: Subscribe<[progress: TranscribeProgress]>
+  onAuthLoggedOut: Subscribe
+
+  /** What arrived while nobody listened is handed over during the call, once. */
+  onOpenMeeting: Subscribe<[meetingId: string]>
+  /** What arrived while nobody listened is handed over during the call, once. */
+  onOpenFileFromDock: Subscribe<[filePath: string]>
+
+  onAgentStreamChunk: Subscribe<[chunk: AgentStreamChunk]>
+  onAgentStreamDone: Subscribe<[done: AgentStreamDone]>
+  onAgentStreamError: Subscribe<[failure: AgentStreamError]>
+  onAgentStreamToolCalls: Subscribe<[toolCalls: AgentStreamToolCalls]>
+
+  onTrayRequestStop: Subscribe
+  onTrayRequestPause: Subscribe
+  onTrayRequestResume: Subscribe
+  onTrayRequestCancel: Subscribe
+  onTrayUpdateProject: Subscribe<[project: string]>
+  /** Null means automatic. */
+  onTrayUpdateParticipantCount: Subscribe<[count: number | null]>
+}

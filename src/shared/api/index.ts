@@ -1,0 +1,8 @@
+export type * from './account.ts'
+export type * from './announcements.ts'
+export type * from './calendar.ts'
+export type * from './capture.ts'
+export type * from './keloApi.ts'
+export type * from './pageObjects.ts'
+export type * from './share.ts'
+export type * from './updater.ts'

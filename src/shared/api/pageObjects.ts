@@ -1,0 +1,28 @@
+import type { SetTitleBarThemeRequest } from '@kelo/validation'
+import type { Locale } from '../locale.ts'
+import type { AccountBridge } from './account.ts'
+import type { AnnouncementRendererBridge } from './announcements.ts'
+import type { CalendarBridge } from './calendar.ts'
+import type { CaptureBridge } from './capture.ts'
+import type { KeloApi } from './keloApi.ts'
+import type { ShareBridge } from './share.ts'
+import type { UpdaterBridge } from './updater.ts'
+
+/** The objects that the bridge puts on the page's global scope: its only way to the main process. */
+export interface PageObjects {
+  kelo: KeloApi
+  /** The page's own clipboard depends on origin and focus, so writes go through the main process. */
+  keloClipboard: { writeText(text: string): Promise<boolean> }
+  keloUpdater: UpdaterBridge
+  keloCalendar: CalendarBridge
+  keloShare: ShareBridge
+  keloAccount: AccountBridge
+  keloLocale: {
+    setLocale(locale: Locale): Promise<void>
+    /** The language for a first run. A plain value, since the catalogs load synchronously. */
+    systemLocale?: string
+  }
+  keloWindow: { setTitleBarTheme(request: SetTitleBarThemeRequest): Promise<void> }
+  keloCapture: CaptureBridge
+  keloAnnouncements: AnnouncementRendererBridge
+}

@@ -1,0 +1,3 @@
+export type { Route } from './routes.ts'
+export * from './table.ts'
+export type * from './types.ts'
