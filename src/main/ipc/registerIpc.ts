@@ -1,0 +1,90 @@
+import type { RecordingStatus } from '@kelo/validation'
+import type {
+  AccountBridge,
+  AnnouncementBridge,
+  CalendarIpcDeps,
+  KeloApi,
+  ShareIpcDeps,
+} from '../../shared/api/index.ts'
+import { CHANNEL_TABLE, type PushFn } from '../../shared/channels/index.ts'
+import type { Requests, Sender } from '../shell/shell.ts'
+import { accountHandlers } from './account.ts'
+import { announcementHandlers } from './announcements.ts'
+import { agentHandlers } from './api/agent.ts'
+import { libraryHandlers } from './api/library.ts'
+import { sessionHandlers } from './api/session.ts'
+import { systemHandlers } from './api/system.ts'
+import { transcriptionHandlers } from './api/transcription.ts'
+import { calendarHandlers } from './calendar.ts'
+import { type DesktopDeps, desktopHandlers } from './desktop.ts'
+import type { RequestHandlers } from './handlers.ts'
+import { parseRecordingBuffers, type RecordingStore, readRecordingStatus } from './recording.ts'
+import { shareHandlers } from './share.ts'
+import { type UpdaterControls, updaterHandlers } from './updater.ts'
+
+/** Where an optional service is missing, its channels answer emptily or say that it is. */
+export interface IpcDeps extends DesktopDeps {
+  requests: Requests
+  /** The origin of Kelo's own page, compared as text. Without one, nobody is trusted. */
+  trustedOrigin: string | undefined
+  api: KeloApi
+  push?: PushFn
+  session?: RecordingStore
+  /** Called with every accepted report. The receiver keeps the latest. */
+  onRecordingStatusChanged?(status: RecordingStatus): void
+  updater?: UpdaterControls
+  calendarDeps?: CalendarIpcDeps
+  shareDeps?: ShareIpcDeps
+  accountDeps?: AccountBridge
+  announcementDeps?: () => AnnouncementBridge
+}
+
+const PERSIST_CHANNEL = CHANNEL_TABLE.keloCapture.persistRecording.request
+const STATUS_CHANNEL = CHANNEL_TABLE.keloCapture.reportRecordingStatus.message
+
+/**
+ * Serves every channel of the page. Each message is checked for its sender, then for its payload,
+ * and only the parsed value reaches a service. Call it once, before the window exists.
+ */
+export function registerIpc(deps: IpcDeps): void {
+  const { requests, trustedOrigin, session } = deps
+  const isTrustedSender = ({ origin }: Sender) => Boolean(origin) && origin === trustedOrigin
+
+  function handle(channel: string, handler: (payload: unknown) => unknown): void {
+    requests.handle(channel, async (sender, payload) => {
+      if (!isTrustedSender(sender)) throw new Error(untrustedMessage(channel))
+      return handler(payload)
+    })
+  }
+
+  for (const [channel, handler] of Object.entries(requestHandlers(deps))) handle(channel, handler)
+  if (session) handle(PERSIST_CHANNEL, (payload) => session.persist(parseRecordingBuffers(payload)))
+
+  requests.listen(STATUS_CHANNEL, (sender, payload) => {
+    if (!isTrustedSender(sender)) return console.warn(untrustedMessage(STATUS_CHANNEL))
+    const status = readRecordingStatus(payload)
+    if (status) deps.onRecordingStatusChanged?.(status)
+  })
+}
+
+/** The return type is what makes a channel without a handler fail to compile. */
+function requestHandlers(deps: IpcDeps): Omit<RequestHandlers, typeof PERSIST_CHANNEL> {
+  const { api, push = () => {} } = deps
+  return {
+    ...sessionHandlers(api),
+    ...libraryHandlers(api),
+    ...transcriptionHandlers(api),
+    ...agentHandlers(api, push),
+    ...systemHandlers(api),
+    ...desktopHandlers(deps),
+    ...updaterHandlers(deps.updater),
+    ...accountHandlers(deps.accountDeps),
+    ...announcementHandlers(deps.announcementDeps),
+    ...calendarHandlers(deps.calendarDeps),
+    ...shareHandlers(deps.shareDeps),
+  }
+}
+
+function untrustedMessage(channel: string): string {
+  return `Kelo IPC: rejected ${channel} from untrusted sender`
+}
