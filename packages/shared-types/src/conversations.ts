@@ -1,4 +1,5 @@
 import type { AgentCitation } from './agent.ts'
+import { NO_TIMECODE } from './meeting.ts'
 
 export interface AgentConversationSummary {
   id: string
@@ -34,6 +35,6 @@ export interface StoredAgentCitation extends Omit<AgentCitation, 'meetingId'> {
 /** Stands in for a saved citation that cannot be read. */
 export const UNKNOWN_CITATION_FALLBACK: StoredAgentCitation = {
   title: 'База встреч',
-  tc: '—',
+  tc: NO_TIMECODE,
   meetingId: null,
 }

@@ -51,6 +51,9 @@ export interface Meeting {
   hasAudio?: boolean
 }
 
+/** The timecode of a text that has no place in a recording. */
+export const NO_TIMECODE = '—'
+
 /** One turn of a transcript, or one chunk of a document. Its id is unique within the meeting. */
 export interface Segment {
   id: string

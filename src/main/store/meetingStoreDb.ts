@@ -6,12 +6,17 @@ import { meetingOperations } from './operations/meetings.ts'
 import { projectOperations } from './operations/projects.ts'
 import { taskOperations } from './operations/tasks.ts'
 import { transcriptOperations } from './operations/transcripts.ts'
+import { createAgentSearch } from './search/agent/agentSearch.ts'
+import { createMeetingSearch } from './search/meetingSearch.ts'
 import { openTables } from './tables/tables.ts'
+import { createVectorIndex, NO_VECTOR_INDEX, type TextEmbedder } from './vectors/vectorIndex.ts'
 
 export interface MeetingStoreDbOptions {
   /** The folder that holds `index.db`. */
   dbDir: string
   now?: () => number
+  /** Without it, the agent searches by words alone. */
+  embedder?: TextEmbedder
 }
 
 /** The index database: the source of truth for every meeting. It writes no other file. */
@@ -28,10 +33,11 @@ export function openMeetingStoreDb(options: MeetingStoreDbOptions): MeetingStore
   }
 }
 
-function assemble(db: Connection, { now = Date.now }: MeetingStoreDbOptions) {
+function assemble(db: Connection, { now = Date.now, embedder }: MeetingStoreDbOptions) {
   const vecEnabled = loadVectorExtension(db)
   bringUpToDate(db)
   const tables = openTables(db, vecEnabled)
+  const vectors = vecEnabled && embedder ? createVectorIndex(db, embedder) : NO_VECTOR_INDEX
 
   return {
     ...tables.meetings,
@@ -43,6 +49,9 @@ function assemble(db: Connection, { now = Date.now }: MeetingStoreDbOptions) {
     ...conversationOperations(db, now),
     folders: tables.folders,
 
+    search: createMeetingSearch(tables),
+    searchForAgent: createAgentSearch({ ...tables, vectorLeg: vectors.vectorLeg, now }),
+    ...vectors,
     vectorSearchEnabled: () => vecEnabled,
 
     /** Makes several operations one commit. */

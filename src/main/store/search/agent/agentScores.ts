@@ -1,0 +1,56 @@
+import { fuseLegs, K, type Scores } from '../rankFusion.ts'
+import { recencyDecay } from './recency.ts'
+
+// Recency, summary and vector together stay below 1, so a meeting with only these soft signals
+// never outranks the best match in a transcript or a tag.
+const FTS_WEIGHT = 1
+const TAG_WEIGHT = 1
+const ENTITY_WEIGHT = 0.6
+const RECENCY_WEIGHT = 0.4
+const SUMMARY_WEIGHT = 0.25
+const VEC_WEIGHT = 0.25
+
+/** Fitting the question's hints is worth as much as the best title. */
+const BOOST = ENTITY_WEIGHT / K
+
+interface Signals {
+  /** Meeting ids, best first. */
+  legs: Record<'fts' | 'title' | 'tag' | 'summary' | 'vector', readonly string[]>
+  /** The meetings that fit every tag, participant and date hint of the question. */
+  hinted: readonly string[]
+  newestFirst: readonly { id: string; date: string }[]
+  isTranscribed(meetingId: string): boolean
+  nowMs: number
+}
+
+/**
+ * Recency and hints only lift meetings that a leg has found. When no leg found any, the hints
+ * supply the candidates: «что было вчера» has no word to search for.
+ */
+export function scoreMeetings({
+  legs,
+  hinted,
+  newestFirst,
+  isTranscribed,
+  nowMs,
+}: Signals): Scores {
+  const found = fuseLegs([
+    { ids: legs.fts, weight: FTS_WEIGHT },
+    { ids: legs.title, weight: ENTITY_WEIGHT },
+    { ids: legs.tag, weight: TAG_WEIGHT },
+    { ids: legs.summary, weight: SUMMARY_WEIGHT },
+    { ids: legs.vector, weight: VEC_WEIGHT },
+  ])
+  const scores = found.size > 0 ? found : new Map(hinted.filter(isTranscribed).map((id) => [id, 0]))
+
+  function lift(id: string, amount: () => number): void {
+    const score = scores.get(id)
+    if (score !== undefined) scores.set(id, score + amount())
+  }
+
+  for (const [rank, { id, date }] of newestFirst.entries()) {
+    lift(id, () => (RECENCY_WEIGHT * recencyDecay(date, nowMs)) / (K + rank))
+  }
+  for (const id of hinted) lift(id, () => BOOST)
+  return scores
+}

@@ -1,0 +1,169 @@
+import type { Meeting } from '@kelo/shared-types'
+import type { SearchRequest } from '@kelo/validation'
+import fc from 'fast-check'
+import { describe, expect, test } from 'vitest'
+import { aSegment, aSpeaker } from '../../../../../test/support/builders.ts'
+import {
+  embedByAngle,
+  idsOf,
+  libraryOf,
+  project,
+  saying,
+  textsOf,
+} from '../../../../../test/support/searchLibrary.ts'
+
+const now = () => Date.parse('2026-06-02T12:00:00Z')
+
+function agentOver(meetings: Meeting[]) {
+  const store = libraryOf(meetings, { now })
+  return (query: string, more: Partial<SearchRequest> = {}) =>
+    store.searchForAgent({ query, project, ...more })
+}
+
+const summarized = (summaryMd: string) => ({ summaryGenerated: true, summaryMd })
+
+describe('matching', () => {
+  test.each([
+    ['бюджет апрель', ['budget']],
+    ['что с бюджетом\0решили', ['budget']],
+    ['deployments', ['deploy']],
+    ['CI/CD', ['deploy']],
+    ['«бюджету на»', ['budget']],
+    ['«на бюджету»', []],
+    ['что и как', []],
+  ])('answers %j with %j', async (query, ids) => {
+    const ask = agentOver([
+      saying('budget', ['обсудили бюджету на апреле']),
+      saying('deploy', ['the deployment через ci/cd']),
+    ])
+    expect(idsOf(await ask(query))).toEqual(ids)
+  })
+
+  test('lets no text make either search fail', async () => {
+    const store = libraryOf([saying('m1', ['бюджет'], { tags: ['(а'], ...summarized('[') })])
+    const pieces = [...'"«»%*()[]{}:^+-\\\0 \ud800ᦰ', 'NEAR', 'OR', 'text', 'бюджет', 'май 2026']
+    await fc.assert(
+      fc.asyncProperty(fc.string({ unit: fc.constantFrom(...pieces) }), async (query) => {
+        store.search({ query, project })
+        await store.searchForAgent({ query, project })
+      }),
+      { seed: 1, numRuns: 500 },
+    )
+  })
+
+  test('ranks every title before it keeps fifty', async () => {
+    const titled = Array.from({ length: 55 }, (_, n) => saying(`m${n}`, [], { title: 'Смета' }))
+    const ask = agentOver([...titled, saying('both', [], { title: 'Новая смета офиса' })])
+    const ids = idsOf(await ask('смета офиса'))
+    expect(ids).toHaveLength(50)
+    expect(ids).toContain('both')
+    expect(ids).not.toContain('m49')
+  })
+})
+
+describe('scores', () => {
+  const undated = { date: '' }
+
+  test.each<[string, Partial<Meeting>, number]>([
+    ['a transcript', { ...undated, segments: [aSegment({ text: 'смета' })] }, 1 / 60],
+    ['a title', { ...undated, title: 'Смета' }, 0.6 / 60],
+    ['a tag', { ...undated, tags: ['новая смета'] }, 1 / 60],
+    ['a summary', { ...undated, ...summarized('Смета') }, 0.25 / 60],
+    ['a title 90 days old', { date: '2026-03-04', title: 'Смета' }, (0.6 + 0.4 * 0.5) / 60],
+    ['a tag that the question names', { ...undated, tags: ['сметы'] }, 1 / 60 + 0.01],
+  ])('weighs a match in %s', async (_where, fields, score) => {
+    const [hit] = await agentOver([saying('m1', ['привет'], fields)])('смета')
+    expect(hit?.score).toBeCloseTo(score, 9)
+  })
+
+  test('lets a fresh summary pass an old title, but not an old transcript', async () => {
+    const ask = agentOver([
+      saying('title', ['привет'], { date: '2024-01-01', title: 'Смета' }),
+      saying('summary', ['привет'], { date: '2026-06-01', ...summarized('Смета') }),
+      saying('spoken', ['смета'], { date: '2023-01-01' }),
+    ])
+    const hits = await ask('смета')
+    expect(idsOf(hits)).toEqual(['spoken', 'summary', 'title'])
+    expect(hits[1]?.score).toBeCloseTo(0.010782, 6)
+    expect(hits[2]?.score).toBeCloseTo(0.010007, 6)
+    expect(await ask('смета', { meetingId: 'summary' })).toEqual([])
+    expect((await ask('смета', { meetingId: 'spoken' }))[0]?.score).toBe(1 / 60)
+  })
+})
+
+describe('hints', () => {
+  const anna = (id: string) => aSpeaker({ id, name: 'Анна Орлова' })
+  const oleg = aSpeaker({ name: 'Олег' })
+  const secondSpeaker = [aSegment({ speakerId: 's2', text: 'наша общая смета' })]
+  const library = [
+    saying('silent', ['смета', 'смета'], { speakers: [oleg, anna('s2')], date: '2026-05-02' }),
+    saying('april', ['привет'], { speakers: [anna('s1')], date: '2026-04-30' }),
+    saying('may', [], {
+      speakers: [oleg, anna('s2')],
+      segments: secondSpeaker,
+      date: '2026-05-01',
+    }),
+  ]
+
+  test.each([
+    ['Анна', ['may', 'april']],
+    ['Анна апрель 2026', ['april']],
+    ['Орлова смета', ['may', 'silent']],
+    ['смета январь 2020', ['silent', 'may']],
+  ])('lift or supply meetings, and exclude none: %s', async (query, ids) => {
+    expect(idsOf(await agentOver(library)(query))).toEqual(ids)
+  })
+})
+
+describe('scope', () => {
+  const alike = { title: 'Смета', tags: ['офис', 'новая смета'], date: '2026-04-10' }
+  const library = [
+    saying('a', ['смета'], alike),
+    saying('b', ['смета'], alike),
+    saying('audio', [], { ...alike, transcriptStatus: 'none' }),
+    saying('foreign', ['смета'], { ...alike, ...summarized('смета'), project: 'Найм' }),
+  ]
+
+  test.each([
+    ['words', 'смета', undefined],
+    ['a named tag', 'офис', undefined],
+    ['a date', 'апрель 2026', undefined],
+    ['selected tags', '', ['Офис']],
+  ])('holds for a search by %s', async (_by, query, tags) => {
+    const ask = agentOver(library)
+    expect(idsOf(await ask(query, { tags })).sort()).toEqual(['a', 'b'])
+    expect(idsOf(await ask(query, { tags, meetingId: 'b' }))).toEqual(['b'])
+    expect(await ask(query, { tags, meetingId: 'foreign' })).toEqual([])
+    expect(await ask(query, { tags: ['другой'] })).toEqual([])
+  })
+})
+
+describe('fragments', () => {
+  test('are the matching turns, one for each timecode, else the first turns', async () => {
+    const turns = ['00:01', '00:01', '00:03', '00:04', '00:05'].map((tc, n) =>
+      aSegment({ id: `g${n}`, tc, text: `смета ${n}` }),
+    )
+    const [spoken, titled] = await agentOver([
+      saying('spoken', [], { segments: turns }),
+      saying('titled', ['раз', 'два', 'три', 'четыре'], { title: 'Смета' }),
+    ])('смета')
+    expect(textsOf(spoken)).toEqual(['смета 0', 'смета 2', 'смета 3'])
+    expect(textsOf(titled)).toEqual(['раз', 'два', 'три'])
+  })
+
+  test('of a meeting found by meaning alone are its nearest turns, in spoken order', async () => {
+    const questions: string[] = []
+    const embedQuery = (text: string) => {
+      questions.push(text)
+      return embedByAngle(text)
+    }
+    const meeting = saying('m1', ['у40', 'у30', 'у170', 'у10', 'у20'], { date: '' })
+    const store = libraryOf([meeting], { embedder: { embedQuery, embedPassage: embedByAngle } })
+    await store.indexPendingVectors(64)
+
+    const [hit] = await store.searchForAgent({ query: ' Что с деньгами? ', project })
+    expect(hit?.score).toBe(0.25 / 60)
+    expect(textsOf(hit)).toEqual(['у30', 'у10', 'у20'])
+    expect(questions).toEqual(['Что с деньгами?'])
+  })
+})

@@ -1,0 +1,108 @@
+import { NO_TIMECODE, type SearchFragment, type SearchHit } from '@kelo/shared-types'
+import type { SearchRequest } from '@kelo/validation'
+import type { Tables } from '../../tables/tables.ts'
+import type { VectorIndex } from '../../vectors/vectorIndex.ts'
+import type { VectorHit } from '../../vectors/vectorRows.ts'
+import { rankedHits, tagListing } from '../hits.ts'
+import { ftsString, readRequest } from '../request.ts'
+import type { Scope, SegmentMatches } from '../searchReads.ts'
+import { createAgentReads } from './agentReads.ts'
+import { scoreMeetings } from './agentScores.ts'
+import { buildLexicalMatchers, type LexicalRow, rankByLexicalMatch } from './lexicalMatch.ts'
+import { buildQueryPlan, type QueryPlan } from './queryPlan.ts'
+
+const LEXICAL_LEG_LIMIT = 50
+
+interface AgentSearchDeps extends Pick<Tables, 'db' | 'meetings'>, Pick<VectorIndex, 'vectorLeg'> {
+  now: () => number
+}
+
+/** Finds the meetings of one project that are most likely to answer a question. */
+export function createAgentSearch({ db, meetings, vectorLeg, now }: AgentSearchDeps) {
+  const reads = createAgentReads(db)
+
+  function transcribedWithTags(tags: readonly string[], scope: Scope) {
+    return reads.taggedMeetings(tags, scope).filter(({ id }) => meetings.isTranscribed(id))
+  }
+
+  function lexicalLegs({ terms, phrases, filters }: QueryPlan, scope: Scope) {
+    const matchers = buildLexicalMatchers(terms, phrases)
+    if (matchers.length === 0) {
+      const tagged = transcribedWithTags(filters.tags ?? [], scope).slice(0, LEXICAL_LEG_LIMIT)
+      return { title: [], tag: tagged.map(({ id }) => id), summary: [] }
+    }
+    const rank = (rows: LexicalRow[]) => rankByLexicalMatch(rows, matchers, LEXICAL_LEG_LIMIT)
+    return {
+      title: rank(reads.titles(scope)),
+      tag: rank(reads.tags(scope)),
+      summary: scope.meetingId ? [] : rank(reads.summaries(scope)),
+    }
+  }
+
+  function computeCandidateIds({ filters }: QueryPlan, scope: Scope): string[] {
+    const [first = [], ...others] = [
+      filters.tags && reads.taggedMeetings(filters.tags, scope).map(({ id }) => id),
+      filters.participants && reads.withParticipants(filters.participants, scope),
+      filters.dateRange && reads.inDateRange(filters.dateRange, scope),
+    ].filter((ids) => ids !== undefined)
+    const required = others.map((ids) => new Set(ids))
+    return first.filter((id) => required.every((ids) => ids.has(id)))
+  }
+
+  /** What matched by word, else what lies nearest in meaning, else how the meeting begins. */
+  function fragmentPicker(segments: SegmentMatches, nearest: readonly VectorHit[]) {
+    return (meetingId: string, cap: number): SearchFragment[] => {
+      const matched = distinctFragments(segments.fragmentsOf(meetingId))
+      if (matched.length > 0) return matched.slice(0, cap)
+      const near = nearest.filter((hit) => hit.meetingId === meetingId).map((hit) => hit.segmentId)
+      return near.length > 0
+        ? reads.fetchFragmentsForSegments(meetingId, near.slice(0, cap))
+        : reads.firstFragments(meetingId, cap)
+    }
+  }
+
+  return async function searchForAgent(request: SearchRequest): Promise<SearchHit[]> {
+    const { query, tags, scope } = readRequest(request)
+    const selected = () => (tags.length > 0 ? transcribedWithTags(tags, scope) : undefined)
+    if (query === '') return tagListing(selected())
+
+    // The only wait comes first, so that every other leg reads the same state of the library.
+    const nearest = await vectorLeg(query, scope.project, scope.meetingId)
+    const plan = buildQueryPlan(query, reads.buildQueryPlanContext(scope.project))
+    const segments = reads.matchSegments(buildAgentFtsQuery(plan), scope)
+    const scores = scoreMeetings({
+      legs: {
+        fts: segments.ids,
+        vector: nearest.map((hit) => hit.meetingId),
+        ...lexicalLegs(plan, scope),
+      },
+      hinted: computeCandidateIds(plan, scope),
+      newestFirst: scope.meetingId ? [] : reads.newestFirst(scope),
+      isTranscribed: meetings.isTranscribed,
+      nowMs: now(),
+    })
+    return rankedHits(meetings, {
+      scope,
+      scores,
+      only: selected(),
+      fragmentsOf: fragmentPicker(segments, nearest),
+    })
+  }
+}
+
+/** Stems match by prefix in the stemmed column, and phrases exactly in the verbatim one. */
+export function buildAgentFtsQuery({ terms, phrases }: Omit<QueryPlan, 'filters'>): string {
+  const anyOf = (column: string, items: string[]) =>
+    items.length > 0 ? [`${column} : (${items.join(' OR ')})`] : []
+  const prefixes = terms.map((term) => `${ftsString(term)}*`)
+  return [...anyOf('text_stem', prefixes), ...anyOf('text', phrases.map(ftsString))].join(' OR ')
+}
+
+/** One fragment for each timecode. A document's chunks have none, and differ by their text. */
+function distinctFragments(fragments: readonly SearchFragment[]): SearchFragment[] {
+  const repeats = (a: SearchFragment, b: SearchFragment) =>
+    a.tc === b.tc && (a.tc !== NO_TIMECODE || a.text === b.text)
+  return fragments.filter(
+    (fragment, index) => fragments.findIndex((other) => repeats(fragment, other)) === index,
+  )
+}

@@ -1,0 +1,79 @@
+import { expect, test } from 'vitest'
+import { idsOf, libraryOf, project, saying } from '../../../../test/support/searchLibrary.ts'
+
+test('fuses the phrase, the title and the tags by rank, inside one project', () => {
+  const store = libraryOf([
+    saying('all', ['бюджет', 'бюджет'], { title: 'БЮДЖЕТ года', tags: ['Бюджет'] }),
+    saying('spoken', ['обсудим наш бюджет позже']),
+    saying('audio', [], { title: 'Госбюджет', transcriptStatus: 'none' }),
+    saying('noted', ['другое'], { notes: [{ id: 'n', text: 'бюджет' }], summaryMd: 'бюджет' }),
+    saying('foreign', ['бюджет'], { project: 'Найм', title: 'Бюджет', tags: ['бюджет'] }),
+  ])
+  const hits = store.search({ query: ' Бюджет ', project })
+
+  expect(hits.map((hit) => [hit.meetingId, hit.score])).toEqual([
+    ['all', expect.closeTo(3 / 60, 9)],
+    ['audio', 1 / 61],
+    ['spoken', 1 / 62],
+  ])
+  expect(hits[2]).toMatchObject({
+    title: 'Планёрка',
+    project,
+    date: '2026-09-22',
+    kind: 'meeting',
+    fragments: [{ tc: '00:00', speakerName: 'Спикер 1', text: 'обсудим наш бюджет позже' }],
+  })
+})
+
+test.each([
+  ['бюджету на апреле', ['spoken']],
+  ['бюджету\0на', ['spoken']],
+  ['что решили по бюджету в апреле', []],
+  ['бюджету OR апреле', []],
+  ['бюдж*', []],
+  ['%', ['titled']],
+  ['_', ['titled']],
+  ['"(', ['titled']],
+  ['\\', []],
+  ['\0', []],
+])('takes the query %j literally', (query, ids) => {
+  const store = libraryOf([
+    saying('spoken', ['обсудили бюджету на апреле']),
+    saying('titled', [], { title: '100% "(a_b)"' }),
+  ])
+  expect(idsOf(store.search({ query, project }))).toEqual(ids)
+})
+
+test('hands out three fragments a meeting and twenty in all, and then no further hit', () => {
+  const talkative = Array.from({ length: 8 }, (_, n) => saying(`m${n}`, Array(4).fill('смета')))
+  const hits = libraryOf(talkative).search({ query: 'смета', project })
+  expect(hits.map((hit) => hit.fragments.length)).toEqual([3, 3, 3, 3, 3, 3, 2])
+})
+
+test('finds a pinned meeting even when others would fill every row', () => {
+  const store = libraryOf([
+    saying('loud', Array(120).fill('план'), { tags: ['план'] }),
+    saying('quiet', ['наш общий план работ'], { title: 'Синк' }),
+  ])
+  expect(idsOf(store.search({ query: 'план', project }))).toEqual(['loud'])
+  expect(idsOf(store.search({ query: 'план', project, meetingId: 'quiet' }))).toEqual(['quiet'])
+})
+
+test('filters by any of the tags, and lists the newest tagged meetings for an empty query', () => {
+  const store = libraryOf([
+    saying('old', ['смета'], { tags: ['Спринт', 'баг'], date: '2026-01-01' }),
+    saying('new', ['другое'], { tags: ['баг'] }),
+    saying('untagged', ['смета']),
+    saying('foreign', ['смета'], { tags: ['баг'], project: 'Найм' }),
+  ])
+  const tags = [' СПРИНТ', 'баг']
+
+  expect(idsOf(store.search({ query: 'смета', project, tags }))).toEqual(['old'])
+  expect(store.search({ query: 'смета', project, tags: ['нет такого'] })).toEqual([])
+  expect(store.search({ query: ' ', project, tags })).toMatchObject([
+    { meetingId: 'new', score: 1, fragments: [] },
+    { meetingId: 'old' },
+  ])
+  expect(idsOf(store.search({ query: '', project, tags, meetingId: 'old' }))).toEqual(['old'])
+  expect(store.search({ query: '', project })).toEqual([])
+})

@@ -1,0 +1,69 @@
+import type { Connection } from '../database/sqlite.ts'
+import type { PendingVecRow } from './pendingRow.ts'
+import { createVectorRows, type VectorHit } from './vectorRows.ts'
+
+/** A cosine similarity of about 0.09: an unrelated segment lies at √2 and never passes. */
+const VEC_MAX_DISTANCE = 1.35
+
+/** Turns a text into a unit vector of `EMBEDDING_DIM` values, or rejects without its model. */
+export interface TextEmbedder {
+  embedQuery(text: string): Promise<Float32Array>
+  embedPassage(text: string): Promise<Float32Array>
+}
+
+/** A failure to embed is logged and costs only the agent's search by meaning. */
+export interface VectorIndex {
+  pendingVectorCount(): number
+  /** Embeds up to `limit` segments that have no vector, and resolves to how many it handled. */
+  indexPendingVectors(limit: number): Promise<number>
+  /** The segments of a project, or of one of its meetings, nearest to the question first. */
+  vectorLeg(question: string, project: string, meetingId?: string | null): Promise<VectorHit[]>
+}
+
+/** For a store without sqlite-vec or without an embedder. */
+export const NO_VECTOR_INDEX: VectorIndex = {
+  pendingVectorCount: () => 0,
+  indexPendingVectors: async () => 0,
+  vectorLeg: async () => [],
+}
+
+export function createVectorIndex(db: Connection, embedder: TextEmbedder): VectorIndex {
+  const rows = createVectorRows(db)
+
+  async function indexSegment(row: PendingVecRow): Promise<boolean> {
+    let failure = 'Kelo: segment embedding failed, vector index left pending'
+    try {
+      const vector = await embedder.embedPassage(row.text)
+      failure = 'Kelo: search_vec insert failed'
+      rows.writeIfUnchanged(row, vector)
+      return true
+    } catch (error) {
+      // The segment stays pending, so a later batch takes it up again.
+      console.error(failure, error)
+      return false
+    }
+  }
+
+  return {
+    pendingVectorCount: rows.countPending,
+
+    async indexPendingVectors(limit) {
+      let handled = 0
+      for (const row of rows.pending(limit)) {
+        if (!(await indexSegment(row))) break
+        handled += 1
+      }
+      return handled
+    },
+
+    async vectorLeg(question, project, meetingId) {
+      try {
+        const hits = rows.nearest(await embedder.embedQuery(question), project, meetingId)
+        return hits.filter((hit) => hit.distance <= VEC_MAX_DISTANCE)
+      } catch (error) {
+        console.warn('Kelo: vector search leg unavailable, using lexical legs only', error)
+        return []
+      }
+    },
+  }
+}
