@@ -10,6 +10,7 @@ import { createFileWrites } from './fileWrites.ts'
 import { createLayout } from './layout.ts'
 import { meetingEdits } from './meetingEdits.ts'
 import { createMoves } from './moves.ts'
+import { type AddNoteBufferRequest, buildNoteMeeting } from './noteImport/noteMeeting.ts'
 import { projectEdits } from './projectEdits.ts'
 
 export interface RealMeetingStoreOptions extends MeetingStoreDbOptions {
@@ -45,6 +46,7 @@ export function openRealMeetingStore({ baseDir, diarizeFn, ...index }: RealMeeti
     ...diarization(parts, edits, diarizeFn),
     ...deferredTranscription(parts, edits),
     ...ghostCleanup(parts, deletion, baseDirExistedAtStartup),
+    addNote: (request: AddNoteBufferRequest): Meeting => edits.add(buildNoteMeeting(request)),
     setProject: moves.setProject,
     deleteMeeting: deletion.deleteMeeting,
 
@@ -56,7 +58,12 @@ export function openRealMeetingStore({ baseDir, diarizeFn, ...index }: RealMeeti
     listProjects: db.listProjects,
     listTasks: db.listTasks,
     rawDb: db.rawDb,
+
+    search: db.search,
+    searchForAgent: db.searchForAgent,
     vectorSearchEnabled: db.vectorSearchEnabled,
+    pendingVectorCount: db.pendingVectorCount,
+    indexPendingVectors: db.indexPendingVectors,
 
     listAgentConversations: db.listAgentConversations,
     getAgentConversation: db.getAgentConversation,
