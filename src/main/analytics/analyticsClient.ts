@@ -120,10 +120,11 @@ export class AnalyticsClient {
       this.#queue.putBack({ ...batch, anon: batch.anon || !isSameSignIn() })
       this.#backoffLevel += 1
       this.#cancelTimer()
+      this.#ensureTimer(retryDelay(this.#backoffLevel))
     } else {
       this.#backoffLevel = 0
+      this.#planNextSend()
     }
-    this.#planNextSend()
   }
 
   hasPending(): boolean {
@@ -149,7 +150,7 @@ export class AnalyticsClient {
     const result = await this.#sendBatch(batch, token)
     if (result !== 'retry' || !isStillWanted()) return
     this.#queue.putBack({ ...batch, anon: true })
-    this.#ensureTimer()
+    this.#ensureTimer(retryDelay(this.#backoffLevel))
   }
 
   async #sendBatch({ events, anon }: Batch, token: string | null): Promise<AnalyticsSendResult> {
@@ -173,13 +174,11 @@ export class AnalyticsClient {
   #planNextSend(): void {
     const mayHurry = !this.#inFlight && this.#backoffLevel === 0
     if (mayHurry && this.#queue.size() >= ANALYTICS_FLUSH_AT) void this.flush()
-    else if (this.hasPending()) this.#ensureTimer()
+    else if (this.hasPending()) this.#ensureTimer(ANALYTICS_FLUSH_INTERVAL_MS)
   }
 
   /** A running timer is left alone, so that a trickle of events cannot put the send off for ever. */
-  #ensureTimer(): void {
-    const doublings = Math.max(this.#backoffLevel - 1, 0)
-    const delay = Math.min(ANALYTICS_FLUSH_INTERVAL_MS * 2 ** doublings, ANALYTICS_MAX_BACKOFF_MS)
+  #ensureTimer(delay: number): void {
     this.#timer ??= setTimeout(() => {
       this.#timer = undefined
       void this.flush()
@@ -202,4 +201,9 @@ export class AnalyticsClient {
     }
     return id
   }
+}
+
+function retryDelay(backoffLevel: number): number {
+  const doublings = Math.max(backoffLevel - 1, 0)
+  return Math.min(ANALYTICS_FLUSH_INTERVAL_MS * 2 ** doublings, ANALYTICS_MAX_BACKOFF_MS)
 }
