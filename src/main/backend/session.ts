@@ -62,9 +62,12 @@ export function createSession({ tokenStore, onBeforeAuthChange }: SessionDeps): 
     accessToken = token
     knownUserId = id
 
-    if (tryToStore(refreshToken)) tokenStore.storeAccountId(id)
-    // What is left on disk is a spent token, or another account's.
-    else tokenStore.clear()
+    if (tryToStore(refreshToken)) {
+      tokenStore.storeAccountId(id)
+    } else {
+      // What is left on disk is a spent token, or another account's.
+      tokenStore.clear()
+    }
   }
 
   function tryToStore(refreshToken: string): boolean {
