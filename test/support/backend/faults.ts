@@ -5,14 +5,14 @@ type Fault = (serve: () => Reply) => Reply | Promise<Reply>
 
 type ClearFault = () => void
 
-export interface HeldAnswer {
+interface HeldAnswer {
   /** Resolves once the service has acted on the request and only its answer is outstanding. */
   arrived: Promise<void>
   /** Sends the answer, or another in its place, and holds no more. */
   release(status?: number, body?: unknown): void
 }
 
-export interface Delivery {
+interface Delivery {
   /** Writes the body in pieces of this many bytes. */
   pieceBytes?: number
   /** Stops after this many bytes. */

@@ -13,7 +13,7 @@ import {
 import type { Sessions } from './sessions.ts'
 
 /** An answer stream that the test writes by hand. It stalls for as long as the test does. */
-export interface LiveStream {
+interface LiveStream {
   send(...frames: Frame[]): void
   end(): void
   /** Breaks the connection once what was sent has gone out. */
