@@ -24,7 +24,7 @@ export type HostFault =
   | { kind: 'slow'; pauseMs: number }
   | { kind: 'wrong-bytes' }
 
-export interface HostRequest {
+interface HostRequest {
   method: string
   url: string
   /** The file's path in its repository, such as "tokens.txt". */

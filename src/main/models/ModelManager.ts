@@ -1,13 +1,13 @@
 import type { ModelDownloadFailureReason, ModelPhaseStatus, ModelStatus } from '@kelo/shared-types'
 import { cleanupObsoleteFiles } from './cleanup.ts'
 import { downloadFailureReason, friendlyDownloadError } from './download/failures.ts'
+import type { ByteProgress } from './download/installFiles.ts'
 import type { DownloadSource } from './download/request.ts'
 import { type ModelPaths, modelPaths } from './layout.ts'
 import { downloadRequiredModels, modelsReady, type RequiredManifests } from './requiredModels.ts'
 import { manifestComplete, sweepOnce } from './verify.ts'
 
 type StatusSink = (status: ModelStatus) => void
-type ByteProgress = (received: number, total: number) => void
 
 export interface ModelManagerOpts {
   /** Where downloads land. */

@@ -1,5 +1,7 @@
+import type { TextEmbedder } from '../store/vectors/vectorIndex.ts'
+import type { IndexerModel } from '../store/vectors/vectorIndexer.ts'
 import { EmbeddingModelManager } from './embedding/EmbeddingModelManager.ts'
-import { createTextEmbedder, type TextEmbedder } from './embedding/embedText.ts'
+import { createTextEmbedder } from './embedding/embedText.ts'
 import { ModelManager, type ModelManagerOpts } from './ModelManager.ts'
 import { buildManifests } from './manifest.ts'
 import { builtInPins, readPinsFile } from './pins.ts'
@@ -13,14 +15,9 @@ interface LocalModelsDeps
 export interface LocalModels {
   manager: ModelManager
   /** For the store's search by meaning. */
-  embedder: Pick<TextEmbedder, 'embedQuery' | 'embedPassage'>
+  embedder: TextEmbedder
   /** For `startVectorIndexer`, which also tells the embedder where its model is. */
-  indexerModel: {
-    configure(): void
-    isUsable(): boolean
-    downloadInFlight(): boolean
-    download(): Promise<void>
-  }
+  indexerModel: IndexerModel
 }
 
 /** Everything about the on-device models, put together. Make one for each models folder. */

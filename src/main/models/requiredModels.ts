@@ -1,9 +1,9 @@
 import path from 'node:path'
 import { downloadWithRetry } from './download/downloadFile.ts'
 import { DownloadError } from './download/failures.ts'
-import { installFiles } from './download/installFiles.ts'
+import { type ByteProgress, installFiles } from './download/installFiles.ts'
 import type { DownloadSource } from './download/request.ts'
-import { type Manifests, type ModelFile, totalBytes } from './manifest.ts'
+import type { Manifests, ModelFile } from './manifest.ts'
 import {
   digestsVerified,
   fileComplete,
@@ -23,7 +23,7 @@ interface RequiredDownload {
   source: DownloadSource
   manifests: RequiredManifests
   root: string
-  onProgress(received: number, total: number): void
+  onProgress: ByteProgress
   signal: AbortSignal
 }
 
@@ -33,7 +33,6 @@ export async function downloadRequiredModels(download: RequiredDownload): Promis
   const groups = [manifests.asr, manifests.diar]
   const files = groups.flatMap((group) => group.files)
   const trusted = groups.flatMap((group) => (digestsVerified(root, group) ? group.files : []))
-  const total = totalBytes(files)
 
   async function canKeep(file: ModelFile): Promise<boolean> {
     signal.throwIfAborted()
@@ -47,7 +46,7 @@ export async function downloadRequiredModels(download: RequiredDownload): Promis
     files,
     canKeep,
     download: downloadWithRetry,
-    onBytes: (done) => onProgress(done, total),
+    onProgress,
     signal,
   })
   if (!modelsReady(root, manifests)) {

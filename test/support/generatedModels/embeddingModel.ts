@@ -3,17 +3,17 @@
 
 import fs from 'node:fs'
 import path from 'node:path'
+import { EMBEDDING_DIM } from '@kelo/shared-types'
 import { ONNX_FILE } from '../../../src/main/models/layout.ts'
 import { encodeModel, floats, integers, node, value } from './onnxGraph.ts'
 
 /** The words of a row mean the same to the generated model. The first can also be spoken. */
-export const SYNONYMS = [
+const SYNONYMS = [
   ['бюджет', 'budget', 'деньги', 'money'],
   ['релиз', 'release', 'запуск', 'launch'],
   ['договор', 'контракт', 'contract', 'agreement'],
 ] as const
 
-const DIMENSIONS = 384
 const MAX_TOKENS = 512
 const CHECKSUM_WEIGHT = 1e-4
 
@@ -27,7 +27,7 @@ const specials = Object.values(SPECIAL_TOKENS)
 const LETTERS = '▁abcdefghijklmnopqrstuvwxyzабвгдеёжзийклмнопрстуфхцчшщъыьэюя0123456789'
 
 /** An index past the last dimension lights none. */
-const NO_TOPIC = DIMENSIONS
+const NO_TOPIC = EMBEDDING_DIM
 const TOKENS = [
   ...[...specials, ...LETTERS].map((text) => ({ text, topic: NO_TOPIC })),
   ...SYNONYMS.flatMap((words, topic) => words.map((word) => ({ text: `▁${word}`, topic }))),
@@ -58,14 +58,14 @@ function graph(): Uint8Array {
     inputs: ['input_ids', 'attention_mask', 'token_type_ids'].map((name) =>
       value(name, 'int64', ['batch', 'tokens']),
     ),
-    outputs: [value('last_hidden_state', 'float32', ['batch', 'tokens', DIMENSIONS])],
+    outputs: [value('last_hidden_state', 'float32', ['batch', 'tokens', EMBEDDING_DIM])],
     constants: [
       integers(
         'topics',
         TOKENS.map(({ topic }) => topic),
       ),
-      integers('dimensions', [DIMENSIONS]),
-      integers('free_dimensions', [DIMENSIONS - SYNONYMS.length]),
+      integers('dimensions', [EMBEDDING_DIM]),
+      integers('free_dimensions', [EMBEDDING_DIM - SYNONYMS.length]),
       // Looked up by the count of tokens, so that too long an input fails as in the real model.
       integers('first_free', Array(MAX_TOKENS + 1).fill(SYNONYMS.length)),
       integers('token_axis', [1]),
@@ -92,7 +92,7 @@ export function writeEmbeddingModel(dir: string): void {
   fs.writeFileSync(weights, graph())
 
   const documents = {
-    'config.json': { hidden_size: DIMENSIONS, max_position_embeddings: MAX_TOKENS },
+    'config.json': { hidden_size: EMBEDDING_DIM, max_position_embeddings: MAX_TOKENS },
     'tokenizer.json': tokenizer(),
     'tokenizer_config.json': { ...SPECIAL_TOKENS, model_max_length: MAX_TOKENS },
     'special_tokens_map.json': SPECIAL_TOKENS,

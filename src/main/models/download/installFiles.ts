@@ -1,10 +1,12 @@
 import fs from 'node:fs/promises'
 import path from 'node:path'
-import type { ModelFile } from '../manifest.ts'
+import { type ModelFile, totalBytes } from '../manifest.ts'
 import { fileComplete } from '../verify.ts'
 import { assertDigest, type Transfer } from './downloadFile.ts'
 import { DownloadError } from './failures.ts'
 import type { DownloadSource } from './request.ts'
+
+export type ByteProgress = (received: number, total: number) => void
 
 interface Install {
   source: DownloadSource
@@ -13,23 +15,25 @@ interface Install {
   /** Whether the file on disk can stay. */
   canKeep(file: ModelFile): Promise<boolean>
   download(transfer: Transfer): Promise<void>
-  /** Takes the bytes of all files so far, for every chunk and for every file that stays. */
-  onBytes(done: number): void
+  /** Counts all files together; called for every chunk and for every file that stays. */
+  onProgress?: ByteProgress
   signal?: AbortSignal
 }
 
 /** Puts the files into `root` one after the other, and stops at the first failure. */
 export async function installFiles(install: Install): Promise<void> {
-  const { root, files, canKeep, onBytes } = install
+  const { root, files, canKeep, onProgress } = install
   for (const file of files) {
     // Better to refuse now than after hundreds of megabytes of the other files.
     if (!fileComplete(path.join(root, file.rel), file.bytes)) requirePin(file)
   }
 
+  const total = totalBytes(files)
   let done = 0
+  const onBytes = (received: number) => onProgress?.(done + received, total)
   for (const file of files) {
-    if (await canKeep(file)) onBytes(done + file.bytes)
-    else await fetchAnew(install, file, (received) => onBytes(done + received))
+    if (await canKeep(file)) onBytes(file.bytes)
+    else await fetchAnew(install, file, onBytes)
     done += file.bytes
   }
 }

@@ -1,11 +1,9 @@
 import { downloadFile } from '../download/downloadFile.ts'
 import { DownloadError } from '../download/failures.ts'
-import { installFiles } from '../download/installFiles.ts'
+import { type ByteProgress, installFiles } from '../download/installFiles.ts'
 import type { DownloadSource } from '../download/request.ts'
-import { type Manifest, totalBytes } from '../manifest.ts'
+import type { Manifest } from '../manifest.ts'
 import { digestsVerified, fileVerified, manifestComplete, verifyAndRepairRoot } from '../verify.ts'
-
-type ByteProgress = (received: number, total: number) => void
 
 interface EmbeddingModelOpts {
   /** Where downloads land. */
@@ -80,14 +78,13 @@ export class EmbeddingModelManager {
     if (readRoot !== root && !this.embeddingModelUsable()) await this.sweep(readRoot)
     if (this.embeddingModelUsable()) return
 
-    const total = totalBytes(manifest.files)
     await installFiles({
       source,
       root,
       files: manifest.files,
       canKeep: (file) => fileVerified(root, file),
       download: downloadFile,
-      onBytes: (done) => onProgress?.(done, total),
+      onProgress,
       signal,
     })
     if (!manifestComplete(root, manifest)) {

@@ -1,21 +1,19 @@
+import { EMBEDDING_DIM } from '@kelo/shared-types'
+import type { TextEmbedder } from '../../store/vectors/vectorIndex.ts'
 import { type Embedder, loadPipeline } from './loadPipeline.ts'
-
-export const EMBEDDING_DIM = 384
 
 // The current model is symmetric; others want to be told which side a text is on.
 const QUERY_PREFIX = ''
 const PASSAGE_PREFIX = ''
 
-export interface TextEmbedder {
+interface LocalEmbedder extends TextEmbedder {
   /** Names the models root. The model loads with the first text, and anew if the root changes. */
   configureEmbedding(root: string): void
-  embedQuery(text: string): Promise<Float32Array>
-  embedPassage(text: string): Promise<Float32Array>
 }
 
 type EmbedderFactory = (root: string) => Promise<Embedder>
 
-export function createTextEmbedder(load: EmbedderFactory = loadPipeline): TextEmbedder {
+export function createTextEmbedder(load: EmbedderFactory = loadPipeline): LocalEmbedder {
   let configured: { root: string; loading?: Promise<Embedder> } | undefined
 
   function getEmbedder(): Promise<Embedder> {
