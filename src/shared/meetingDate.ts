@@ -8,7 +8,10 @@ const DAY_AND_MONTH = new Intl.DateTimeFormat('ru-RU', {
 })
 
 const twoDigits = (value: number) => String(value).padStart(2, '0')
-const clockTime = (date: Date) => `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`
+
+/** The local time of day as "HH:MM". */
+export const clockTime = (date: Date) =>
+  `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`
 
 /** "2026-06-10" */
 export function formatDate(date: Date): string {

@@ -1,0 +1,55 @@
+import { type ReactNode, useEffect, useRef } from 'react'
+import { createPortal } from 'react-dom'
+import { happenedIn, useEscape, useOutsideScroll, usePageEvent } from '../overlay/dismissal.ts'
+import type { Box } from '../overlay/placement.ts'
+import { focusMenu, moveMenuFocus } from './menuFocus.ts'
+import { useViewportFit } from './useViewportFit.ts'
+
+export interface MenuCloseReason {
+  /** True after Escape: the owner gives the focus back to the menu's trigger. */
+  restoreFocus: boolean
+}
+
+export interface FixedMenuProps {
+  anchor: Pick<Box, 'top' | 'bottom' | 'left'>
+  label: string
+  /** May be called more than once before the owner removes the menu. */
+  onClose: (reason: MenuCloseReason) => void
+  /** The trigger. A press on it is left to its own click, which toggles the menu. */
+  ignore?: Element | null
+  /** Changes when the items are swapped, so that the menu is placed and focused anew. */
+  focusKey?: string
+  children: ReactNode
+}
+
+/** A menu at the page root, where no scrolling ancestor can cut it. */
+export function FixedMenu({ anchor, label, onClose, ignore, focusKey, children }: FixedMenuProps) {
+  const menu = useRef<HTMLDivElement>(null)
+  const position = useViewportFit(menu, anchor, anchor.left, focusKey)
+
+  useEffect(() => {
+    if (menu.current) focusMenu(menu.current)
+  }, [focusKey])
+
+  useEscape(() => onClose({ restoreFocus: true }))
+  useOutsideScroll(menu, () => onClose({ restoreFocus: false }))
+  usePageEvent('mousedown', (event) => {
+    if (happenedIn(event, menu.current) || happenedIn(event, ignore)) return
+    onClose({ restoreFocus: false })
+  })
+
+  return createPortal(
+    <div
+      ref={menu}
+      role="menu"
+      className="menu-pop menu-pop-fixed"
+      style={position}
+      tabIndex={-1}
+      aria-label={label}
+      onKeyDown={moveMenuFocus}
+    >
+      {children}
+    </div>,
+    document.body,
+  )
+}

@@ -1,0 +1,99 @@
+import {
+  type PointerEvent,
+  type ReactNode,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useRef,
+} from 'react'
+import { type FocusScopeOptions, trapTab, useFocusScope } from '../overlay/focus.ts'
+import { isTopModal, registerModal } from '../overlay/modalStack.ts'
+
+interface ModalProps extends FocusScopeOptions {
+  /** Asked on Escape and on a backdrop gesture. The caller closes the dialog by not rendering it. */
+  onClose: () => void
+  children: ReactNode
+  className?: string
+  labelledBy?: string
+  /** The application opened this dialog by itself; it is not counted among the user's. */
+  automatic?: boolean
+}
+
+/** A press and a release of one pointer, both on the backdrop; a drag out of the card is none. */
+function useBackdropGesture(onGesture: () => void) {
+  const pressedPointer = useRef<number | null>(null)
+  const onBackdrop = (event: PointerEvent) => event.target === event.currentTarget
+  return {
+    onPointerDown(event: PointerEvent) {
+      pressedPointer.current = onBackdrop(event) ? event.pointerId : null
+    },
+    onPointerCancel() {
+      pressedPointer.current = null
+    },
+    onPointerUp(event: PointerEvent) {
+      const complete = pressedPointer.current === event.pointerId && onBackdrop(event)
+      pressedPointer.current = null
+      if (complete) onGesture()
+    },
+  }
+}
+
+/** The frame of every modal dialog. Of several open ones, only the topmost responds. */
+export function Modal(props: ModalProps) {
+  const { onClose, children, className, labelledBy, automatic = false } = props
+  const card = useRef<HTMLDivElement>(null)
+  const cardIfTopmost = () => (card.current && isTopModal(card.current) ? card.current : null)
+
+  useLayoutEffect(() => {
+    if (card.current) return registerModal(card.current, automatic)
+  }, [automatic])
+  useFocusScope(card, props)
+
+  const backdropGesture = useBackdropGesture(() => {
+    if (cardIfTopmost()) onClose()
+  })
+
+  function handleKey(event: KeyboardEvent) {
+    const topmost = cardIfTopmost()
+    if (!topmost || event.isComposing) return
+    if (event.key === 'Tab') trapTab(event, topmost)
+    if (event.key !== 'Escape') return
+    event.stopImmediatePropagation()
+    onClose()
+  }
+
+  // The focus falls to the body when the control that had it is disabled or removed.
+  useBodyKeys(handleKey)
+
+  return (
+    <div className="overlay" {...backdropGesture}>
+      <div
+        ref={card}
+        role="dialog"
+        className={className}
+        tabIndex={-1}
+        aria-modal="true"
+        aria-labelledby={labelledBy}
+        onClick={(event) => event.stopPropagation()}
+        onKeyDown={(event) => {
+          if (event.key === 'Escape' && cardIfTopmost()) event.stopPropagation()
+          handleKey(event.nativeEvent)
+        }}
+      >
+        {children}
+      </div>
+    </div>
+  )
+}
+
+/** Keys pressed while no element has the focus, once the pop-ups have had their turn. */
+function useBodyKeys(listener: (event: KeyboardEvent) => void): void {
+  const latest = useEffectEvent(listener)
+  useEffect(() => {
+    const listen = (event: KeyboardEvent) => {
+      if (event.target === document.body) latest(event)
+    }
+    document.addEventListener('keydown', listen)
+    return () => document.removeEventListener('keydown', listen)
+  }, [])
+}

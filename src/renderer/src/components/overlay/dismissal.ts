@@ -1,0 +1,57 @@
+import { type RefObject, useEffect, useEffectEvent } from 'react'
+import { openModals } from './modalStack.ts'
+
+/** Listens to the whole page, ahead of every element, for as long as the component is mounted. */
+export function usePageEvent<Type extends keyof DocumentEventMap>(
+  type: Type,
+  listener: (event: DocumentEventMap[Type]) => void,
+): void {
+  const latest = useEffectEvent(listener)
+  useEffect(() => {
+    const listen = (event: DocumentEventMap[Type]) => latest(event)
+    document.addEventListener(type, listen, true)
+    return () => document.removeEventListener(type, listen, true)
+  }, [type])
+}
+
+export function happenedIn(event: Event, element: Element | null | undefined): boolean {
+  return event.target instanceof Node && Boolean(element?.contains(event.target))
+}
+
+/** A pop-up is placed once and does not follow its anchor, so a scroll around it should close it. */
+export function useOutsideScroll(ref: RefObject<Element | null>, onScroll: () => void): void {
+  usePageEvent('scroll', (event) => {
+    if (!happenedIn(event, ref.current)) onScroll()
+  })
+}
+
+// The mounted pop-ups, oldest first.
+const popups: object[] = []
+
+/**
+ * Gives Escape to a list, menu or popover while it is the newest one and no dialog has opened over
+ * it. The key goes no further, so the dialog around the pop-up closes only on the next press.
+ */
+export function useEscape(onEscape: () => void): void {
+  const escaped = useEffectEvent(onEscape)
+  useEffect(() => {
+    const popup = {}
+    const beneath = openModals()
+    const isTopmost = () =>
+      popups.at(-1) === popup && openModals().every((modal) => beneath.includes(modal))
+
+    function handleKey(event: KeyboardEvent) {
+      if (event.key !== 'Escape' || event.isComposing || !isTopmost()) return
+      event.preventDefault()
+      event.stopPropagation()
+      escaped()
+    }
+
+    popups.push(popup)
+    document.addEventListener('keydown', handleKey, true)
+    return () => {
+      popups.splice(popups.indexOf(popup), 1)
+      document.removeEventListener('keydown', handleKey, true)
+    }
+  }, [])
+}

@@ -1,0 +1,43 @@
+/** What every floating thing keeps free at the window's edges, in px. */
+export const WINDOW_MARGIN = 8
+
+export type Box = Pick<DOMRectReadOnly, 'top' | 'right' | 'bottom' | 'left'>
+
+export interface Size {
+  width: number
+  height: number
+}
+
+export interface Position {
+  top: number
+  left: number
+}
+
+export function windowSize(): Size {
+  return { width: window.innerWidth, height: window.innerHeight }
+}
+
+/** Whether a span that begins at `start` ends before the far margin of a window `extent` long. */
+export function fits(start: number, length: number, extent: number): boolean {
+  return start + length <= extent - WINDOW_MARGIN
+}
+
+/** Moves a span between the window's margins. When it is too long for both, its start stays visible. */
+export function keepInside(start: number, length: number, extent: number): number {
+  return Math.max(WINDOW_MARGIN, Math.min(start, extent - WINDOW_MARGIN - length))
+}
+
+/** Under the anchor, or above it when there is no room; as near to `left` as the window allows. */
+export function placeBelow(
+  anchor: Pick<Box, 'top' | 'bottom'>,
+  size: Size,
+  { gap, left }: { gap: number; left: number },
+  view: Size = windowSize(),
+): Position {
+  const below = anchor.bottom + gap
+  const above = Math.max(WINDOW_MARGIN, anchor.top - gap - size.height)
+  return {
+    top: fits(below, size.height, view.height) ? below : above,
+    left: keepInside(left, size.width, view.width),
+  }
+}
