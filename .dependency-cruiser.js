@@ -71,6 +71,12 @@ export default {
       to: { dependencyTypes: ['core'] },
     },
     {
+      name: 'no-schemas-in-the-bridge',
+      severity: 'error',
+      from: { path: '^(bridge|src/shared/channels)/', pathNot: TESTS },
+      to: { path: '^(packages/validation|node_modules/zod)/', dependencyTypesNot: ['type-only'] },
+    },
+    {
       name: 'scripts-know-no-ui',
       severity: 'error',
       from: { path: '^scripts/' },
