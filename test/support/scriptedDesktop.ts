@@ -94,6 +94,8 @@ export function createScriptedDesktop(overrides: Partial<DesktopSetup> = {}) {
   const desktop: Desktop = {
     machine: {
       platform: setup.platform,
+      osVersion: '15.1',
+      arch: 'arm64',
       preferredLanguages: () => setup.preferredLanguages,
       prefersDark: () => setup.prefersDark,
       id() {

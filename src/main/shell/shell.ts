@@ -30,6 +30,9 @@ export interface Desktop {
 
 export interface Machine {
   platform: NodeJS.Platform
+  /** Digits and dots, such as "15.1". */
+  osVersion: string
+  arch: string
   /** Most preferred first. */
   preferredLanguages(): string[]
   prefersDark(): boolean

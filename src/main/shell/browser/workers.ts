@@ -11,13 +11,17 @@ export function createNodeWorkers(scriptOf: (entry: WorkerEntry) => string): Wor
         child.once('close', resolve)
         child.on('error', () => resolve(null))
       })
+      // A worker inside a native call would not notice for minutes that its parent has gone.
+      const kill = () => child.kill('SIGKILL')
+      process.once('exit', kill)
+      void exited.then(() => process.off('exit', kill))
 
       return {
         // A message to a process that has just died is lost; its exit reports that.
         post: (message) => child.send(message as Serializable, () => {}),
         onMessage: (listener) => child.on('message', listener),
         onExit: (listener) => void exited.then(listener),
-        kill: () => child.kill('SIGKILL'),
+        kill,
       }
     },
   }

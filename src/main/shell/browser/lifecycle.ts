@@ -1,0 +1,72 @@
+import { createListeners } from '../../../shared/listeners.ts'
+import type { Cancellable, Launch, Lifecycle } from '../shell.ts'
+import { raise } from './cancellable.ts'
+import { claimFolder } from './singleInstance.ts'
+
+interface LifecycleDeps {
+  launch: Launch
+  lockFolder(): string
+  /** Runs once the lock is held; the shell is ready when it has finished. */
+  becomeReady(): Promise<void>
+  /** False when a window refused. */
+  closeWindows(): boolean
+  /** Runs at the end of a quit of the process that held the lock. */
+  cleanUp(): void
+  exit(exitCode: number): void
+}
+
+/** As long as Electron takes to wind down: time for the last push and usage events to leave. */
+const QUIT_GRACE_MS = 250
+
+export function createLifecycle(deps: LifecycleDeps) {
+  const secondLaunch = createListeners<[Launch]>()
+  const quitRequested = createListeners<[Cancellable]>()
+  const aboutToQuit = createListeners<[Cancellable]>()
+  const quitDone = createListeners<[exitCode: number]>()
+  /** The events that only an operating system raises. */
+  const system = {
+    activate: createListeners(),
+    urlOpened: createListeners<[url: string]>(),
+    fileOpened: createListeners<[filePath: string]>(),
+  }
+  let releaseLock: (() => void) | null = null
+  let ready: Promise<void> | undefined
+  let hasQuit = false
+
+  /** False when the quit was cancelled. */
+  function quit(): boolean {
+    if (hasQuit) return true
+    if (!raise(quitRequested) || !deps.closeWindows()) return false
+    // Closing a window may itself have asked for the quit.
+    if (hasQuit) return true
+    if (!raise(aboutToQuit)) return false
+
+    hasQuit = true
+    quitDone.emit(0)
+    setTimeout(() => {
+      if (releaseLock) deps.cleanUp()
+      releaseLock?.()
+      deps.exit(0)
+    }, QUIT_GRACE_MS)
+    return true
+  }
+
+  const lifecycle: Lifecycle = {
+    async claimSingleInstance() {
+      releaseLock = await claimFolder(deps.lockFolder(), deps.launch, secondLaunch.emit)
+      return releaseLock !== null
+    },
+    whenReady: () => (ready ??= deps.becomeReady()),
+    onSecondLaunch: secondLaunch.add,
+    onActivate: system.activate.add,
+    onUrlOpened: system.urlOpened.add,
+    onFileOpened: system.fileOpened.add,
+    quit,
+    onQuitRequested: quitRequested.add,
+    onAboutToQuit: aboutToQuit.add,
+    onQuit: quitDone.add,
+    exit: deps.exit,
+  }
+
+  return { lifecycle, system, quit }
+}

@@ -1,0 +1,93 @@
+import {
+  app,
+  ClipboardItem,
+  clipboard,
+  dialog,
+  Notification,
+  nativeTheme,
+  type OpenDialogOptions,
+  shell,
+  systemPreferences,
+} from 'electron'
+import { readMachineId } from '../machineId.ts'
+import type { Desktop, Dialogs, Notifications } from '../shell.ts'
+
+async function pickPath(options: OpenDialogOptions): Promise<string | null> {
+  const { canceled, filePaths } = await dialog.showOpenDialog(options)
+  return (!canceled && filePaths[0]) || null
+}
+
+const dialogs: Dialogs = {
+  pickFile: (options) => pickPath({ ...options, properties: ['openFile'] }),
+  pickFolder: (options) =>
+    pickPath({ ...options, properties: ['openDirectory', 'createDirectory'] }),
+  async saveFile(options, write) {
+    const { canceled, filePath } = await dialog.showSaveDialog(options)
+    if (canceled || !filePath) return false
+    await write(filePath)
+    return true
+  },
+  async confirm({ message, detail, cancelLabel, confirmLabel }) {
+    const buttons = [cancelLabel, confirmLabel]
+    const options = { message, detail, buttons, defaultId: 0, cancelId: 0 }
+    const { response } = await dialog.showMessageBox({ type: 'warning', ...options })
+    return response === 1
+  },
+  showError: (title, detail) => dialog.showErrorBox(title, detail),
+}
+
+function createNotifications(): Notifications {
+  // A notification that is garbage-collected no longer reports its click.
+  const awaitingClick = new Set<Notification>()
+
+  return {
+    isSupported: () => Notification.isSupported(),
+    show({ title, body, onClick }) {
+      const notification = new Notification({ title, body })
+      if (onClick) {
+        awaitingClick.add(notification)
+        notification.once('click', () => {
+          awaitingClick.delete(notification)
+          onClick()
+        })
+      }
+      notification.show()
+    },
+  }
+}
+
+export function createElectronDesktop(): Desktop {
+  return {
+    dialogs,
+    notifications: createNotifications(),
+    machine: {
+      platform: process.platform,
+      osVersion: process.getSystemVersion(),
+      arch: process.arch,
+      preferredLanguages: () => app.getPreferredSystemLanguages(),
+      prefersDark: () => nativeTheme.shouldUseDarkColors,
+      id: readMachineId,
+    },
+    clipboard: {
+      writeText: (text) => clipboard.writeText(text),
+      writeRich: ({ html, text }) =>
+        clipboard.write([new ClipboardItem({ 'text/html': html, 'text/plain': text })]),
+    },
+    opener: {
+      openUrl: (url) => shell.openExternal(url),
+      async openFolder(folder) {
+        const refusal = await shell.openPath(folder)
+        if (refusal) throw new Error(refusal)
+      },
+      showInFolder: (filePath) => shell.showItemInFolder(filePath),
+    },
+    loginItem: {
+      isEnabled: () => app.getLoginItemSettings().openAtLogin,
+      setEnabled: (openAtLogin) => app.setLoginItemSettings({ openAtLogin }),
+    },
+    microphone: {
+      status: () => systemPreferences.getMediaAccessStatus('microphone'),
+      requestAccess: () => systemPreferences.askForMediaAccess('microphone'),
+    },
+  }
+}

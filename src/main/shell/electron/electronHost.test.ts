@@ -1,0 +1,165 @@
+// Electron's binary is not needed here: the host runs against a double of the calls that it makes.
+
+import type { EventEmitter } from 'node:events'
+import type * as Electron from 'electron'
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { WindowOptions } from '../shell.ts'
+import { createElectronShell } from './index.ts'
+
+const double = await vi.hoisted(async () => {
+  const { EventEmitter } = await import('node:events')
+
+  class BrowserWindow extends EventEmitter {
+    static last: BrowserWindow
+    readonly options: Electron.BrowserWindowConstructorOptions
+    readonly webContents = Object.assign(new EventEmitter(), {
+      setWindowOpenHandler: vi.fn<Electron.WebContents['setWindowOpenHandler']>(),
+    })
+    constructor(options: Electron.BrowserWindowConstructorOptions) {
+      super()
+      this.options = options
+      BrowserWindow.last = this
+    }
+  }
+
+  Object.assign(process, { getSystemVersion: () => '15.1' })
+  return {
+    BrowserWindow,
+    app: new EventEmitter(),
+    ipcMain: { handle: vi.fn<Electron.IpcMain['handle']>() },
+    dialog: {
+      showMessageBox:
+        vi.fn<(options: Electron.MessageBoxOptions) => Promise<{ response: number }>>(),
+    },
+    utilityProcess: { fork: vi.fn<typeof Electron.utilityProcess.fork>() },
+    session: {
+      defaultSession: {
+        setPermissionRequestHandler: vi.fn<Electron.Session['setPermissionRequestHandler']>(),
+        setDisplayMediaRequestHandler: vi.fn<Electron.Session['setDisplayMediaRequestHandler']>(),
+      },
+    },
+  }
+})
+vi.mock('electron', () => double)
+
+const OPTIONS: WindowOptions = {
+  title: 'Kelo',
+  size: { width: 1280, height: 800 },
+  minSize: { width: 620, height: 560 },
+  backgroundColor: '#000000',
+  macButtonPosition: { x: 14, y: 16 },
+  pageArguments: ['--kelo-system-locale=en'],
+  allowNavigation: (url) => url.startsWith('app://kelo/'),
+}
+
+const newShell = () => createElectronShell('/Kelo/resources/app.asar/out/main')
+
+/** Calls the function that the host gave to one of Electron's setters. */
+function callInstalled(setter: { mock: { lastCall?: unknown[] } }, ...args: unknown[]): unknown {
+  const installed = setter.mock.lastCall?.findLast((arg) => typeof arg === 'function')
+  if (!installed) throw new Error('the host installed nothing')
+  return Reflect.apply(installed, undefined, args)
+}
+
+function isPrevented(
+  emitter: EventEmitter,
+  name: string,
+  fields = {},
+  ...args: unknown[]
+): boolean {
+  const preventDefault = vi.fn()
+  emitter.emit(name, { preventDefault, ...fields }, ...args)
+  return preventDefault.mock.calls.length > 0
+}
+
+beforeEach(() => {
+  double.app.removeAllListeners()
+})
+
+test('the page is sandboxed, and can neither leave, open a window nor retitle its own', () => {
+  newShell().windows.create(OPTIONS)
+  const native = double.BrowserWindow.last
+
+  expect(native.options.webPreferences).toMatchObject({
+    sandbox: true,
+    contextIsolation: true,
+    nodeIntegration: false,
+    webSecurity: true,
+    preload: expect.stringMatching(/app\.asar.out.bridge.index\.cjs$/),
+    additionalArguments: ['--kelo-system-locale=en'],
+  })
+  expect(callInstalled(native.webContents.setWindowOpenHandler)).toEqual({ action: 'deny' })
+  expect(isPrevented(native, 'page-title-updated')).toBe(true)
+  expect(isPrevented(native.webContents, 'will-navigate', { url: 'https://example.com/' })).toBe(
+    true,
+  )
+  expect(isPrevented(native.webContents, 'will-navigate', { url: 'app://kelo/a' })).toBe(false)
+})
+
+test.each([
+  [{ origin: 'https://example.com', url: 'app://kelo/' }, 'https://example.com'],
+  [null, null],
+])('the sender of the frame %j is the origin that it was loaded from', (senderFrame, origin) => {
+  newShell().requests.handle('kelo:getUser', (sender) => sender)
+
+  expect(callInstalled(double.ipcMain.handle, { senderFrame })).toEqual({ origin })
+})
+
+test('a permission request names the window that it comes from', () => {
+  const shell = newShell()
+  const ours = shell.windows.create(OPTIONS)
+  shell.capture.onPermissionRequest(({ window }) => window === ours)
+  const answer = vi.fn()
+
+  for (const contents of [double.BrowserWindow.last.webContents, {}]) {
+    callInstalled(
+      double.session.defaultSession.setPermissionRequestHandler,
+      contents,
+      'media',
+      answer,
+    )
+  }
+
+  expect(answer.mock.calls).toEqual([[true], [false]])
+})
+
+test.each([undefined, { id: 'screen:1', name: 'Screen' }])(
+  'display capture gives the system sound, with the screen %j',
+  async (video) => {
+    newShell().capture.onDisplayMediaRequest(async () => video)
+    const answer = vi.fn()
+
+    await callInstalled(double.session.defaultSession.setDisplayMediaRequestHandler, {}, answer)
+
+    expect(answer.mock.calls).toStrictEqual([[{ ...(video && { video }), audio: 'loopback' }]])
+  },
+)
+
+test('links and files that come before ready are taken over from the system', () => {
+  const { lifecycle } = newShell()
+  const opened = vi.fn()
+  lifecycle.onUrlOpened(opened)
+  lifecycle.onFileOpened(opened)
+
+  expect(isPrevented(double.app, 'open-url', {}, 'kelo://open')).toBe(true)
+  expect(isPrevented(double.app, 'open-file', {}, '/a.mp3')).toBe(true)
+  expect(opened.mock.calls).toEqual([['kelo://open'], ['/a.mp3']])
+})
+
+test('Enter and Escape in a confirmation keep the recording', async () => {
+  double.dialog.showMessageBox.mockImplementation(async ({ cancelId = -1, defaultId }) => ({
+    response: cancelId === defaultId ? cancelId : 1,
+  }))
+  const options = { message: '', detail: '', cancelLabel: 'Cancel', confirmLabel: 'Discard' }
+
+  expect(await newShell().dialogs.confirm(options)).toBe(false)
+  expect(double.dialog.showMessageBox.mock.lastCall?.[0].buttons).toEqual(['Cancel', 'Discard'])
+})
+
+test('a worker starts from outside the archive', () => {
+  newShell().workers.start('asrWorker')
+
+  expect(double.utilityProcess.fork.mock.lastCall?.[0]).toMatch(
+    /app\.asar\.unpacked.out.main.asrWorker\.js$/,
+  )
+})

@@ -1,0 +1,97 @@
+import path from 'node:path'
+import {
+  app,
+  crashReporter,
+  desktopCapturer,
+  ipcMain,
+  protocol,
+  safeStorage,
+  session,
+} from 'electron'
+import { processErrors } from '../processErrors.ts'
+import type { Shell } from '../shell.ts'
+import { createElectronDesktop } from './desktop.ts'
+import { createElectronLifecycle } from './lifecycle.ts'
+import { createElectronWindows } from './windows.ts'
+import { createElectronWorkers } from './workers.ts'
+
+/** The host that ships. It forwards calls and events, and decides nothing. */
+export function createElectronShell(mainCode: string): Shell {
+  const { windows, windowOf } = createElectronWindows(path.join(mainCode, '../bridge/index.cjs'))
+
+  return {
+    ...createElectronDesktop(),
+    windows,
+    lifecycle: createElectronLifecycle(),
+    workers: createElectronWorkers(mainCode),
+
+    program: {
+      isPackaged: app.isPackaged,
+      isDevelopmentLaunch: process.defaultApp === true,
+      runtime: { name: 'electron', version: process.versions.electron },
+      launch: { argv: process.argv, workingDirectory: process.cwd() },
+      setName: (name) => app.setName(name),
+      disableHardwareAcceleration: () => app.disableHardwareAcceleration(),
+      claimLinks(scheme, command) {
+        if (app.isDefaultProtocolClient(scheme)) return
+        if (command) app.setAsDefaultProtocolClient(scheme, command.executable, command.args)
+        else app.setAsDefaultProtocolClient(scheme)
+      },
+    },
+
+    paths: {
+      appData: () => app.getPath('appData'),
+      userData: () => app.getPath('userData'),
+      setUserData: (folder) => app.setPath('userData', path.resolve(folder)),
+      temp: () => app.getPath('temp'),
+      downloads: () => app.getPath('downloads'),
+      resources: process.resourcesPath,
+      mainCode,
+    },
+
+    crashes: {
+      ...processErrors,
+      startReporter: () => crashReporter.start({ uploadToServer: false, compress: false }),
+      onPageGone: (listener) => app.on('render-process-gone', (_, __, death) => listener(death)),
+      onChildGone: (listener) => app.on('child-process-gone', (_, death) => listener(death)),
+    },
+
+    schemes: {
+      declare: (schemes) => protocol.registerSchemesAsPrivileged(schemes),
+      serve: (scheme, handler) => protocol.handle(scheme, handler),
+    },
+
+    capture: {
+      onPermissionRequest(isGranted) {
+        session.defaultSession.setPermissionRequestHandler((contents, permission, answer) =>
+          answer(isGranted({ permission, window: windowOf(contents) })),
+        )
+      },
+      onDisplayMediaRequest(chooseScreen) {
+        session.defaultSession.setDisplayMediaRequestHandler(async (_, answer) => {
+          const video = await chooseScreen()
+          answer({ ...(video && { video }), audio: 'loopback' })
+        })
+      },
+      listScreens: () =>
+        desktopCapturer.getSources({ types: ['screen'], thumbnailSize: { width: 0, height: 0 } }),
+    },
+
+    requests: {
+      handle: (channel, handler) =>
+        ipcMain.handle(channel, ({ senderFrame }, payload) =>
+          handler({ origin: senderFrame?.origin ?? null }, payload),
+        ),
+      listen: (channel, listener) =>
+        ipcMain.on(channel, ({ senderFrame }, payload) =>
+          listener({ origin: senderFrame?.origin ?? null }, payload),
+        ),
+    },
+
+    secrets: {
+      isAvailable: () => safeStorage.isEncryptionAvailable(),
+      encrypt: (text) => safeStorage.encryptString(text),
+      decrypt: (bytes) => safeStorage.decryptString(Buffer.from(bytes)),
+    },
+  }
+}
