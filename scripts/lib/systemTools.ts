@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process'
 import fs from 'node:fs'
 import path from 'node:path'
 
@@ -22,4 +23,65 @@ export function findChromium(): string | undefined {
     ['chromium', 'chromium-browser', 'google-chrome'].map(findProgram).find(Boolean) ||
     CHROMIUM_OUTSIDE_PATH.find((file) => fs.existsSync(file))
   )
+}
+
+const TOOLS = {
+  ffmpeg: {
+    find: () => findProgram('ffmpeg'),
+    darwin: 'brew install ffmpeg',
+    win32: 'winget install Gyan.FFmpeg',
+  },
+  chromium: {
+    find: findChromium,
+    darwin: 'brew install --cask chromium',
+    win32: 'winget install Google.Chrome',
+  },
+  radicale: {
+    find: () => findProgram('radicale'),
+    darwin: 'pipx install radicale',
+    win32: 'pipx install radicale',
+  },
+  'espeak-ng': {
+    find: () => findProgram('espeak-ng'),
+    darwin: 'brew install espeak-ng',
+    win32: 'winget install eSpeak-NG.eSpeak-NG',
+  },
+}
+
+type Tool = keyof typeof TOOLS
+
+/** Only where it takes no question: as root, or with a `sudo` that needs no password. */
+function installWithApt(tools: Tool[]): void {
+  const asRoot = process.getuid?.() === 0 ? [] : ['sudo', '--non-interactive']
+  const apt = (...args: string[]) => {
+    const [program, ...rest] = [
+      ...asRoot,
+      'env',
+      'DEBIAN_FRONTEND=noninteractive',
+      'apt-get',
+      '-qq',
+      ...args,
+    ]
+    return (
+      spawnSync(program ?? 'env', rest, { stdio: ['ignore', 'ignore', 'inherit'] }).status === 0
+    )
+  }
+  console.log(`Kelo: installing ${tools.join(', ')}`)
+  if (apt('update')) apt('install', '--yes', '--no-install-recommends', ...tools)
+}
+
+function installCommand(tool: Tool): string {
+  const { platform } = process
+  return platform === 'darwin' || platform === 'win32'
+    ? TOOLS[tool][platform]
+    : `sudo apt-get install ${tool}`
+}
+
+/** Installs what is missing where that is possible, else says how to. True when all are there. */
+export function ensureSystemTools(tools: Tool[]): boolean {
+  const missing = () => tools.filter((tool) => !TOOLS[tool].find())
+  if (missing().length > 0 && findProgram('apt-get')) installWithApt(missing())
+  for (const tool of missing())
+    console.error(`Kelo: ${tool} is missing. Install it with: ${installCommand(tool)}`)
+  return missing().length === 0
 }

@@ -1,1 +1,5 @@
-export default function globalSetup(): void {}
+import { buildIfStale } from '../../../scripts/lib/build.ts'
+
+export default function globalSetup(): void {
+  buildIfStale()
+}

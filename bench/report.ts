@@ -1,0 +1,16 @@
+// Runs the benchmark file named by the argument and prints its rows of the table.
+
+import { pathToFileURL } from 'node:url'
+import type { Benchmark, Measurement } from './harness.ts'
+
+function row({ name, unit, value, baseline, expectedAtMost }: Measurement): string {
+  const figure = (amount: number) => `${Number(amount.toPrecision(3))} ${unit}`
+  const ratio = (value / baseline.value).toFixed(2)
+  const expected = expectedAtMost === undefined ? '' : `≤ ${expectedAtMost}`
+  return `| ${name} | ${figure(value)} | ${baseline.name} | ${figure(baseline.value)} | ${ratio} | ${expected} |`
+}
+
+const { default: benchmark }: { default: Benchmark } = await import(
+  pathToFileURL(process.argv[2] ?? '').href
+)
+for (const measurement of await benchmark()) console.log(row(measurement))

@@ -1,0 +1,38 @@
+import { spawn, spawnSync } from 'node:child_process'
+import { once } from 'node:events'
+import path from 'node:path'
+import { OUT_DIR, ROOT } from './project.ts'
+
+const ELECTRON_DOWNLOAD_LIMIT_MS = 10 * 60_000
+
+/** Electron's executable, which its package downloads at first use; undefined when that fails. */
+function findElectron(): string | undefined {
+  const { status, stdout } = spawnSync(process.execPath, ['-p', 'require("electron")'], {
+    cwd: ROOT,
+    encoding: 'utf8',
+    timeout: ELECTRON_DOWNLOAD_LIMIT_MS,
+  })
+  return status === 0 ? stdout.trim().split('\n').at(-1) : undefined
+}
+
+/** Runs a program to its end, passing signals on so that it can stop cleanly. Gives its exit code. */
+async function supervise(program: string, args: string[], env: NodeJS.ProcessEnv): Promise<number> {
+  const child = spawn(program, args, { stdio: 'inherit', env: { ...process.env, ...env } })
+  for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => child.kill(signal))
+  const [exitCode] = await once(child, 'exit')
+  return exitCode ?? 1
+}
+
+export function runInBrowserHost(env: NodeJS.ProcessEnv): Promise<number> {
+  const entry = path.join(OUT_DIR, 'browser-main', 'index.js')
+  return supervise(process.execPath, [entry, ...process.argv.slice(2)], env)
+}
+
+/** Runs the built application in Electron where that can be had, else in the browser host. */
+export function runKelo(env: NodeJS.ProcessEnv): Promise<number> {
+  const electron = process.argv.includes('--no-window') ? undefined : findElectron()
+  console.log(`Kelo: starting in ${electron ? 'Electron' : 'the browser host'}`)
+  return electron
+    ? supervise(electron, [ROOT, ...process.argv.slice(2)], env)
+    : runInBrowserHost(env)
+}

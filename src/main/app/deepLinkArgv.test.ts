@@ -1,0 +1,20 @@
+import path from 'node:path'
+import { expect, test } from 'vitest'
+import { requestOfLaunch } from './deepLinkArgv.ts'
+
+const link = { kind: 'link' }
+const file = (filePath: string) => ({ kind: 'file', filePath: path.resolve(filePath) })
+
+test.each([
+  [['kelo://open'], false, link],
+  [['--allow-file-access', '/a.mp3', 'KELO:open'], false, link],
+  [['--flag=/a.mp3', '/b.mp3', '/c.mp3'], false, file('/b.mp3')],
+  [['calls/a.mp3'], false, file('/home/user/calls/a.mp3')],
+  [['https://example.com/a.mp3', 'kelox://open'], false, undefined],
+  [['/checkout'], true, undefined],
+  [['/checkout', 'kelo://open'], true, link],
+])('%j (development launch: %s)', (args, isDefaultApp, request) => {
+  const launch = { argv: ['kelo', ...args], workingDirectory: '/home/user' }
+
+  expect(requestOfLaunch(launch, isDefaultApp)).toEqual(request)
+})

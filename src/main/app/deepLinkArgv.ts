@@ -1,0 +1,31 @@
+import path from 'node:path'
+import type { Launch } from '../shell/shell.ts'
+
+export const LINK_SCHEME = 'kelo'
+
+/** Tells an address from a Windows path, whose drive letter is followed by a backslash. */
+const URL_LIKE = /^[a-z][a-z0-9+.-]*:\/\//i
+
+function isDeepLink(arg: string): boolean {
+  return URL.parse(arg)?.protocol === `${LINK_SCHEME}:`
+}
+
+/** Without the executable, a development launch's application folder, and any switch. */
+function payloadArgs(argv: string[], isDefaultApp: boolean): string[] {
+  return argv.slice(isDefaultApp ? 2 : 1).filter((arg) => !arg.startsWith('-'))
+}
+
+export type LaunchRequest = { kind: 'link' } | { kind: 'file'; filePath: string }
+
+/** What a command line asks for. A link wins over a file. */
+export function requestOfLaunch(
+  { argv, workingDirectory }: Launch,
+  isDefaultApp: boolean,
+): LaunchRequest | undefined {
+  const args = payloadArgs(argv, isDefaultApp)
+  if (args.some(isDeepLink)) return { kind: 'link' }
+
+  const file = args.find((arg) => arg !== '' && !URL_LIKE.test(arg))
+  // A second launch may have been typed in another folder than the one we run in.
+  return file ? { kind: 'file', filePath: path.resolve(workingDirectory, file) } : undefined
+}

@@ -1,0 +1,94 @@
+import { SYSTEM_LOCALE_ARGUMENT } from '../../shared/channels/index.ts'
+import { createSettings } from '../settings/settings.ts'
+import type { Shell } from '../shell/shell.ts'
+import { displayNameForLanguages, initialUiLocaleForLanguages } from '../texts/systemLanguage.ts'
+import { createTranslator, translate } from '../texts/translator.ts'
+import { createNativeDialogScope } from '../util/nativeDialogScope.ts'
+import { type Diagnostics, setupDiagnostics } from './diagnostics.ts'
+import {
+  type BuildSettings,
+  devServerUrl,
+  type Environment,
+  isIsolatedRun,
+  rendererEntry,
+  userDataFolder,
+} from './environment.ts'
+import { registerLinkHandler } from './linkHandler.ts'
+import { createMainWindow } from './mainWindow.ts'
+import { createOutsideRequests } from './outsideRequests.ts'
+import { installQuitGuard } from './quitGuard.ts'
+import { runWhenReady } from './ready.ts'
+import { createRecordingWatch } from './recordingWatch.ts'
+import { PRIVILEGED_SCHEMES } from './schemes/privileges.ts'
+
+/** What has to be settled before anything reads a path, and before the shell is ready. */
+function prepareProcess(shell: Shell, env: Environment): Diagnostics {
+  const { program, paths, machine } = shell
+  program.setName(displayNameForLanguages(machine.preferredLanguages()))
+  paths.setUserData(userDataFolder(env, paths.appData))
+  if (isIsolatedRun(env)) program.disableHardwareAcceleration()
+  const diagnostics = setupDiagnostics(shell)
+  registerLinkHandler(shell, devServerUrl(env, program.isPackaged) !== undefined)
+  shell.schemes.declare(PRIVILEGED_SCHEMES)
+  return diagnostics
+}
+
+/** The pieces that exist before the shell is ready, because a link or a quit can come that early. */
+function createFrame(host: Shell, env: Environment) {
+  const languages = host.machine.preferredLanguages()
+  const firstRunLocale = env.KELO_UI_LOCALE || initialUiLocaleForLanguages(languages)
+  const nativeDialogs = createNativeDialogScope(host.dialogs)
+  const shell: Shell = { ...host, dialogs: nativeDialogs.dialogs }
+  const settings = createSettings(shell.paths.userData())
+  const translator = createTranslator()
+  const recording = createRecordingWatch()
+
+  const quitGuard = installQuitGuard({
+    lifecycle: shell.lifecycle,
+    dialogs: shell.dialogs,
+    t: translator.t,
+    recordingPhase: () => recording.latest()?.phase,
+    discardRecording: () => window.sendRecordingCommand('cancel'),
+  })
+  const window = createMainWindow({
+    shell,
+    settings,
+    t: translator.t,
+    displayName: displayNameForLanguages(languages),
+    pageUrl: rendererEntry(env, shell.program.isPackaged),
+    pageArguments: [SYSTEM_LOCALE_ARGUMENT + firstRunLocale],
+    isQuitting: quitGuard.isQuitting,
+  })
+  const outsideRequests = createOutsideRequests({ shell, window })
+
+  return {
+    shell,
+    settings,
+    translator,
+    nativeDialogs,
+    recording,
+    quitGuard,
+    window,
+    outsideRequests,
+  }
+}
+
+/** Without this, a process that has no window would keep the lock and block every later launch. */
+function failToStart(shell: Shell, diagnostics: Diagnostics, error: unknown): void {
+  diagnostics.logError('start-up failed', error)
+  const locale = initialUiLocaleForLanguages(shell.machine.preferredLanguages())
+  shell.dialogs.showError(translate(locale, 'startFailed'), diagnostics.crashLogPath)
+  shell.lifecycle.exit(1)
+}
+
+export async function startKelo(shell: Shell, env: Environment, build: BuildSettings) {
+  const diagnostics = prepareProcess(shell, env)
+  const frame = createFrame(shell, env)
+  try {
+    if (!(await shell.lifecycle.claimSingleInstance())) return shell.lifecycle.quit()
+    await shell.lifecycle.whenReady()
+    await runWhenReady({ ...frame, env, build, diagnostics })
+  } catch (error) {
+    failToStart(shell, diagnostics, error)
+  }
+}

@@ -1,0 +1,124 @@
+import path from 'node:path'
+import { OUT_DIR } from '../../../scripts/lib/project.ts'
+import type { BuildSettings } from '../../../src/main/app/environment.ts'
+import { createBrowserShell } from '../../../src/main/shell/browser/browserShell.ts'
+import { createPersonalDesktop } from '../../../src/main/shell/browser/personalDesktop.ts'
+import type { ScreenSource, Shell, WindowEvent } from '../../../src/main/shell/shell.ts'
+import { createScriptedDesktop, type DesktopSetup } from '../../support/scriptedDesktop.ts'
+
+/** The machine that a test has the browser host pose as. */
+export interface Pose {
+  /** Holds the application-data and downloads folders. */
+  home: string
+  desktop: Partial<DesktopSetup>
+  /** Dialogs and the clipboard go through the page, as they do for a person. */
+  personal: boolean
+  isPackaged: boolean
+  build: BuildSettings
+  /** The command line after the executable. */
+  args: string[]
+  /** What macOS hands over before the application is ready. */
+  openedAtStart: ({ url: string } | { file: string })[]
+}
+
+type SecretStoreState = 'working' | 'unavailable' | 'unreadable'
+
+/** The browser host with a test on its other side. `controls` is what that test can do. */
+export function createPosedHost(pose: Pose, openPage: (url: string) => void) {
+  const { desktop, user } = createScriptedDesktop(pose.desktop)
+  const {
+    shell: real,
+    quit,
+    outside,
+  } = createBrowserShell({
+    outDir: OUT_DIR,
+    launch: { argv: ['kelo', ...pose.args], workingDirectory: process.cwd() },
+    desktop: (page) => (pose.personal ? createPersonalDesktop(page) : desktop),
+    openPage,
+    exit: (exitCode) => process.exit(exitCode),
+  })
+  const program = { name: '', hardwareAcceleration: true, linkSchemes: [] as string[] }
+  let secretStore: SecretStoreState = 'working'
+  let screens: ScreenSource[] = []
+
+  const shell: Shell = {
+    ...real,
+    program: {
+      ...real.program,
+      isPackaged: pose.isPackaged,
+      setName: (name) => Object.assign(program, { name }),
+      disableHardwareAcceleration: () => Object.assign(program, { hardwareAcceleration: false }),
+      claimLinks: (scheme) => program.linkSchemes.push(scheme),
+    },
+    paths: {
+      ...real.paths,
+      appData: () => pose.home,
+      downloads: () => path.join(pose.home, 'Downloads'),
+    },
+    capture: { ...real.capture, listScreens: async () => screens },
+    secrets: {
+      isAvailable: () => secretStore !== 'unavailable' && real.secrets.isAvailable(),
+      encrypt(text) {
+        if (secretStore === 'unavailable') throw new Error('the secret store is unavailable')
+        return real.secrets.encrypt(text)
+      },
+      decrypt(bytes) {
+        if (secretStore !== 'working') throw new Error('the secret store cannot decrypt')
+        return real.secrets.decrypt(bytes)
+      },
+    },
+  }
+
+  function tab() {
+    const open = outside.tab()
+    if (!open) throw new Error('there is no window yet')
+    return open
+  }
+
+  const controls = {
+    ...user,
+    program: () => program,
+    /** False when the application cancelled the quit. */
+    requestQuit: quit,
+    activate: outside.activate.emit,
+    openUrl: outside.urlOpened.emit,
+    openFile: outside.fileOpened.emit,
+
+    window() {
+      const { allowNavigation: _, ...options } = tab().options
+      return { ...options, ...tab().state }
+    },
+    closeWindow: () => tab().requestClose(),
+    raiseWindowEvent: (event: WindowEvent) => tab().raise(event),
+    mayNavigateTo: (url: string) => tab().options.allowNavigation(url),
+    /** Sends a push as if the main process had. */
+    push: (channel: string, payload?: unknown) => tab().window.push(channel, payload),
+    crashPage() {
+      outside.pageGone.emit({ reason: 'crashed', exitCode: 1 })
+      tab().raise('pageGone')
+    },
+    throwUncaught(message: string) {
+      setImmediate(() => {
+        throw new Error(message)
+      })
+    },
+
+    askPermission: (permission: string, from: 'our page' | 'another page') =>
+      outside.captureHooks.isGranted?.({
+        permission,
+        window: from === 'our page' ? tab().window : null,
+      }),
+    askDisplayMedia(available: ScreenSource[]) {
+      screens = available
+      return outside.captureHooks.chooseScreen?.()
+    },
+    setSecretStore(state: SecretStoreState) {
+      secretStore = state
+    },
+    hasGlobal: (name: string) => name in globalThis,
+  }
+
+  return { shell, controls }
+}
+
+export type HostControls = ReturnType<typeof createPosedHost>['controls']

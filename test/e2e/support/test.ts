@@ -1,0 +1,56 @@
+import fs from 'node:fs'
+import os from 'node:os'
+import path from 'node:path'
+import { test as base, expect } from '@playwright/test'
+import { type StandInBackend, startBackend } from '../../support/backend/backend.ts'
+import { createInstallation, type Installation } from './kelo.ts'
+
+interface Fixtures {
+  backend: StandInBackend
+  /** An installation of the test's own, with its own profile and port. */
+  kelo: Installation
+  /** Uncaught errors of either process, and policy violations. Any that remain fail the test. */
+  faults: { tolerate(pattern: RegExp): void }
+}
+
+const MAIN_PROCESS_FAULT = /^Kelo diag: (uncaughtException|unhandledRejection).*$/gm
+
+export const test = base.extend<Fixtures>({
+  // biome-ignore lint/correctness/noEmptyPattern: Playwright reads a fixture's needs from this pattern.
+  async backend({}, use) {
+    const backend = await startBackend()
+    await use(backend)
+    await backend.close()
+  },
+
+  async kelo({ page, backend }, use, testInfo) {
+    const home = fs.realpathSync(fs.mkdtempSync(path.join(os.tmpdir(), 'kelo-e2e-')))
+    const kelo = createInstallation(home, page, backend.url)
+    await use(kelo)
+    await page.close()
+    await kelo.killAll()
+    if (testInfo.status !== testInfo.expectedStatus) {
+      await testInfo.attach('main process log', { body: kelo.log() })
+    }
+    fs.rmSync(home, { recursive: true, force: true, maxRetries: 5 })
+  },
+
+  faults: [
+    async ({ page, kelo }, use) => {
+      const seen: string[] = []
+      const tolerated = [/the main process is no longer running/]
+      page.on('pageerror', (error) => seen.push(String(error)))
+      page.on('console', (line) => {
+        if (line.text().includes('Content Security Policy')) seen.push(line.text())
+      })
+
+      await use({ tolerate: (pattern) => tolerated.push(pattern) })
+
+      seen.push(...(kelo.log().match(MAIN_PROCESS_FAULT) ?? []))
+      expect(seen.filter((fault) => !tolerated.some((pattern) => pattern.test(fault)))).toEqual([])
+    },
+    { auto: true },
+  ],
+})
+
+export { expect }
