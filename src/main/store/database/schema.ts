@@ -33,6 +33,8 @@ export const SEARCH_VEC_DDL = `
 export const SCHEMA = `
   PRAGMA journal_mode = WAL;
   PRAGMA foreign_keys = ON;
+  -- SQLite's own default. The driver lowers it, which lets a power cut take back the last commits.
+  PRAGMA synchronous = FULL;
 
   CREATE TABLE IF NOT EXISTS meetings (
     id TEXT PRIMARY KEY,
