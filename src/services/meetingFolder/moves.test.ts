@@ -1,0 +1,170 @@
+import fs from 'node:fs'
+import path from 'node:path'
+import { expect, test, vi } from 'vitest'
+import { aMeeting } from '../../../test/support/builders.ts'
+import { tempDir } from '../../../test/support/tempDir.ts'
+import {
+  audioSource,
+  listTree,
+  openTestDb,
+  openTestStore,
+} from '../../../test/support/testStores.ts'
+import { slugifyUntruncated } from '../../main/store/files/paths.ts'
+import type { RealMeetingStore } from './realMeetingStore.ts'
+
+const folderIn = (project: string, id = 'm1') => `${project}/2026-09/2026-09-22_планёрка_${id}`
+const audioFiles = (store: RealMeetingStore) =>
+  listTree(store.baseDir()).filter((file) => file.endsWith('.wav'))
+
+async function setUp() {
+  const dbDir = tempDir()
+  const store = openTestStore({ dbDir })
+  store.add(aMeeting({ project: 'A' }))
+  await store.attachAudio('m1', audioSource())
+  await store.flush()
+  const inBase = (...names: string[]) => path.join(store.baseDir(), ...names)
+  const put = (file: string, content = 'своё') => {
+    fs.mkdirSync(path.dirname(inBase(file)), { recursive: true })
+    fs.writeFileSync(inBase(file), content)
+  }
+  return {
+    dbDir,
+    store,
+    inBase,
+    put,
+    read: (file: string) => fs.readFileSync(inBase(file), 'utf8'),
+  }
+}
+
+function refuseNextRename(code: string) {
+  vi.spyOn(fs.promises, 'rename').mockRejectedValueOnce(Object.assign(new Error(code), { code }))
+}
+
+test('edits, audio and moves asked for in one breath end up in one folder', async () => {
+  const store = openTestStore()
+  store.add(aMeeting({ project: 'A' }))
+  store.setProject('m1', 'B')
+  const attached = store.attachAudio('m1', audioSource())
+  store.editSegment('m1', 'g1', 'Поправка')
+  store.setProject('m1', 'C')
+  await attached
+  await store.flush()
+
+  expect(listTree(store.baseDir()).filter((file) => file.includes('m1'))).toEqual(
+    ['audio.wav', 'meeting.md', 'transcript.raw.md'].map((name) => `${folderIn('c')}/${name}`),
+  )
+
+  store.setProject('m1', 'D')
+  await store.deleteMeeting('m1')
+  expect(listTree(store.baseDir()).filter((file) => file.includes('m1'))).toEqual([])
+})
+
+test('a meeting whose move is refused keeps its folder under the new project', async () => {
+  const { dbDir, store, inBase, put, read } = await setUp()
+  put(`${folderIn('b')}/чужое.txt`)
+
+  store.setProject('m1', 'B')
+  await store.close()
+  expect(read(`${folderIn('a')}/meeting.md`)).toContain('project: B')
+  expect(read('b/index.md')).toContain('Планёрка')
+
+  const reopened = openTestStore({ dbDir })
+  await reopened.deleteProject('A')
+  expect(reopened.audioPath('m1')).toBe(inBase(folderIn('a'), 'audio.wav'))
+  await reopened.deleteProject('B')
+  expect(audioFiles(reopened)).toEqual([])
+  expect(read(`${folderIn('b')}/чужое.txt`)).toBe('своё')
+})
+
+test('a move to another device copies the folder and then removes the source', async () => {
+  const { store, inBase, put, read } = await setUp()
+  put(`${folderIn('a')}/вложения/схема.txt`)
+  refuseNextRename('EXDEV')
+
+  store.setProject('m1', 'B')
+  await store.flush()
+  expect(store.audioPath('m1')).toBe(inBase(folderIn('b'), 'audio.wav'))
+  expect(read(`${folderIn('b')}/вложения/схема.txt`)).toBe('своё')
+  expect(fs.statSync(inBase(folderIn('b'), 'вложения/схема.txt')).mode & 0o777).toBe(0o600)
+  expect(fs.existsSync(inBase(folderIn('a')))).toBe(false)
+})
+
+test.each([
+  { renamed: false, driveAway: false },
+  { renamed: true, driveAway: false },
+  { renamed: true, driveAway: true },
+])('a move cut off by a crash is settled at the next start: %o', async ({ renamed, driveAway }) => {
+  const { dbDir, store, inBase, read } = await setUp()
+  await store.close()
+  const index = openTestDb({ dbDir })
+  index.setProject('m1', 'B')
+  index.setProject('m1', 'C')
+  if (renamed) fs.renameSync(inBase('a'), inBase('b'))
+  if (driveAway) await openTestStore({ dbDir, baseDir: tempDir() }).close()
+
+  const restarted = openTestStore({ dbDir })
+  expect(restarted.get('m1')?.hasAudio).toBe(true)
+  await restarted.flush()
+  expect(restarted.audioPath('m1')).toBe(inBase(folderIn('c'), 'audio.wav'))
+  expect(read(`${folderIn('c')}/meeting.md`)).toContain('project: C')
+})
+
+test('renaming a project takes its meetings along and removes the emptied folder', async () => {
+  const { store, inBase, read } = await setUp()
+  store.createProject('Релиз 1')
+  await expect(store.renameProject('Без проекта', 'X')).rejects.toThrow('PROJECT_PROTECTED')
+  await expect(store.deleteProject('Без проекта')).rejects.toThrow('PROJECT_PROTECTED')
+  await expect(store.renameProject('A', '  ')).rejects.toThrow('PROJECT_INVALID')
+  await expect(store.renameProject('A', 'Без проекта')).rejects.toThrow('PROJECT_INVALID')
+  await expect(store.renameProject('A', 'релиз-1')).rejects.toThrow('PROJECT_EXISTS')
+
+  expect(await store.renameProject('A', ' B ')).toEqual(['B', 'Релиз 1'])
+  expect(fs.readdirSync(inBase()).sort()).toEqual(['b', 'релиз-1'])
+
+  expect(await store.renameProject('B', 'b')).toEqual(['b', 'Релиз 1'])
+  expect(read('b/index.md')).toMatch(/^# b\n.*Планёрка/s)
+  expect(store.audioPath('m1')).toBe(inBase(folderIn('b'), 'audio.wav'))
+})
+
+test('renaming a project spares the folder of a meeting that could not move', async () => {
+  const { store, inBase } = await setUp()
+  refuseNextRename('EACCES')
+
+  expect(await store.renameProject('A', 'B')).toEqual(['B'])
+  expect(store.audioPath('m1')).toBe(inBase(folderIn('a'), 'audio.wav'))
+})
+
+test("deleting a project spares the user's own files and a project that shares its folder", async () => {
+  const { store, inBase, put, read } = await setUp()
+  store.add(aMeeting({ id: 'm2', project: 'a', title: 'Планёрка' }))
+  await store.attachAudio('m2', audioSource())
+  store.setTags('m1', ['последняя правка'])
+  put('a/договор.pdf')
+
+  expect(await store.deleteProject('A')).toEqual(['a'])
+  expect(audioFiles(store)).toEqual([`${folderIn('a', 'm2')}/audio.wav`])
+  expect(read('a/index.md')).toMatch(/^# a\n/)
+
+  await store.deleteProject('a')
+  expect(listTree(inBase())).toEqual(['a/договор.pdf'])
+})
+
+test('finds the folders that older versions named, and keeps them through edits', async () => {
+  const store = openTestStore()
+  const project = 'Платформа хранения и поиска материалов рабочих встреч команды разработки'
+  const projectDir = path.join(store.baseDir(), slugifyUntruncated(project))
+  const audio = path.join(projectDir, '2026-09', '2026-09-22_планёрка', 'audio.wav')
+  fs.cpSync(audioSource(), audio)
+  for (const id of ['m1', 'm2', 'm3']) store.add(aMeeting({ id, project }))
+  store.rawDb().exec('UPDATE meetings SET folder = NULL')
+
+  store.renameMeeting('m1', 'Другое название')
+  store.setProject('m2', project)
+  await store.deleteMeeting('m3')
+  await store.flush()
+  expect([store.audioPath('m1'), store.audioPath('m2')]).toEqual([audio, audio])
+  expect(fs.readdirSync(store.baseDir())).toEqual([path.basename(projectDir)])
+
+  await store.deleteProject(project)
+  expect(listTree(store.baseDir())).toEqual([])
+})
