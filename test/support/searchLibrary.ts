@@ -1,12 +1,8 @@
 import { EMBEDDING_DIM, type Meeting, type SearchHit } from '@kelo/shared-types'
 import { formatNoteTc } from '@kelo/validation'
-import { onTestFinished } from 'vitest'
-import {
-  type MeetingStoreDbOptions,
-  openMeetingStoreDb,
-} from '../../src/main/store/meetingStoreDb.ts'
+import type { MeetingStoreDbOptions } from '../../src/main/store/meetingStoreDb.ts'
 import { aMeeting, aSegment } from './builders.ts'
-import { tempDir } from './tempDir.ts'
+import { openTestDb } from './testStores.ts'
 
 /** The project of every meeting that `saying` builds, unless it names another. */
 export const project = 'Релиз'
@@ -19,8 +15,7 @@ export function saying(id: string, texts: string[], overrides: Partial<Meeting> 
 
 /** An index database that holds these meetings, until the running unit test ends. */
 export function libraryOf(meetings: Meeting[], options: Partial<MeetingStoreDbOptions> = {}) {
-  const store = openMeetingStoreDb({ dbDir: tempDir(), ...options })
-  onTestFinished(store.close)
+  const store = openTestDb(options)
   store.seedIfEmpty(meetings, [])
   return store
 }

@@ -11,8 +11,6 @@ export interface FolderMove {
 /** What a meeting's folder is computed from when the index holds none for it. */
 export type FolderOwner = Pick<Meeting, 'id' | 'project' | 'date' | 'title'>
 
-export type Folders = ReturnType<typeof createFolders>
-
 /**
  * What the index knows about files. A meeting's stored folder changes only after its files have
  * arrived in the new one; until then the move is on record, so a crash cannot lose track of them.

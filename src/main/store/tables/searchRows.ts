@@ -1,8 +1,6 @@
 import { type Connection, transact } from '../database/sqlite.ts'
 import { stemForIndex } from '../search/text/tokenize.ts'
 
-export type SearchRows = ReturnType<typeof createSearchRows>
-
 type IndexedSegment = [id: string, project: string, speakerName: string, tc: string, text: string]
 
 /** The key of a segment's row in `search_vec`. Segment ids alone repeat from meeting to meeting. */

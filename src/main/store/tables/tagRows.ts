@@ -1,8 +1,6 @@
 import { normalizeTags } from '../../../shared/tags.ts'
 import { type Connection, jsonStrings, transact } from '../database/sqlite.ts'
 
-export type TagRows = ReturnType<typeof createTagRows>
-
 /** Mirrors each meeting's `tags` column into `meeting_tags`, where search can look tags up. */
 export function createTagRows(db: Connection) {
   const getTags = db.prepare<[string], string>('SELECT tags FROM meetings WHERE id = ?').pluck()

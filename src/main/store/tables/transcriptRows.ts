@@ -2,8 +2,6 @@ import type { Segment, Speaker } from '@kelo/shared-types'
 import type { Connection } from '../database/sqlite.ts'
 import { stemFirstName } from '../search/text/tokenize.ts'
 
-export type TranscriptRows = ReturnType<typeof createTranscriptRows>
-
 /** Writes speaker and segment rows, inside the caller's transaction and in the order given. */
 export function createTranscriptRows(db: Connection) {
   const insertSpeaker = db.prepare(

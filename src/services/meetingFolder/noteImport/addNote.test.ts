@@ -1,20 +1,13 @@
 import fs from 'node:fs'
 import path from 'node:path'
-import { expect, onTestFinished, test, vi } from 'vitest'
-import { tempDir } from '../../../../test/support/tempDir.ts'
-import { openRealMeetingStore } from '../realMeetingStore.ts'
+import { expect, test, vi } from 'vitest'
+import { openTestStore } from '../../../../test/support/testStores.ts'
 import { NOTE_MAX_BYTES, NoteEncodingError, NoteTooLargeError } from './noteContent.ts'
 
 const request = { buffer: Buffer.from('текст'), title: 'Моя заметка', project: 'Релиз' }
 
-function openStore() {
-  const store = openRealMeetingStore({ baseDir: tempDir(), dbDir: tempDir() })
-  onTestFinished(store.close)
-  return store
-}
-
 test('keeps a document as a note, with its files, and the agent gets each matching chunk', async () => {
-  const store = openStore()
+  const store = openTestStore()
   const chunks = ['# План\r\nбюджет на май', '# Риски\r\nбюджет под угрозой']
   const note = store.addNote({ ...request, buffer: Buffer.from(`\ufeff${chunks.join('\r\n')}`) })
 
@@ -32,7 +25,7 @@ test('keeps a document as a note, with its files, and the agent gets each matchi
 
 test('dates a note in local time, by its start if it has one', () => {
   vi.stubEnv('TZ', 'America/Los_Angeles')
-  const store = openStore()
+  const store = openTestStore()
   const dated = { ...request, date: '2026-01-05' }
   const startedAtUtc = '2026-09-23T01:00:00.000Z'
 
@@ -45,7 +38,7 @@ test('dates a note in local time, by its start if it has one', () => {
 })
 
 test('refuses a document that is too large or not UTF-8, and leaves no trace of it', async () => {
-  const store = openStore()
+  const store = openTestStore()
   const add = (buffer: Uint8Array) => () => store.addNote({ ...request, buffer })
 
   expect(add(Buffer.alloc(NOTE_MAX_BYTES + 1, 'a'))).toThrow(NoteTooLargeError)
