@@ -1,3 +1,5 @@
+import './noEval.ts'
+
 export * from './admin.ts'
 export * from './agent/conversations.ts'
 export * from './agent/request.ts'
