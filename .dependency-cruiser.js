@@ -4,6 +4,10 @@ const TESTS = '\\.test\\.tsx?$'
 const MODEL = 'packages/(shared-types|validation)/'
 const OUR_CODE = '^(src|packages|bridge|scripts|test|bench)/'
 
+// sherpa-onnx brings its own ONNX Runtime, which collides with ours when both meet in one process.
+const RECOGNITION = 'src/main/asr/(transcription/|worker/asrWorker\\.ts$)'
+const DIARIZATION = 'src/main/asr/(sortformer/|worker/diarWorker\\.ts$)'
+
 /** Code under `from` may import, of our own code, only what `allowed` lists. */
 function room(name, from, allowed) {
   return {
@@ -62,6 +66,24 @@ export default {
       to: { path: '^node_modules/electron/' },
     },
     {
+      name: 'recognition-stays-in-its-worker',
+      severity: 'error',
+      from: { path: '^src/', pathNot: [`^${RECOGNITION}`, TESTS] },
+      to: { path: [`^${RECOGNITION}`, '(^|/)node_modules/sherpa-onnx'] },
+    },
+    {
+      name: 'diarization-stays-in-its-worker',
+      severity: 'error',
+      from: { path: '^src/', pathNot: [`^${DIARIZATION}`, TESTS] },
+      to: { path: `^${DIARIZATION}` },
+    },
+    {
+      name: 'no-onnx-runtime-beside-sherpa',
+      severity: 'error',
+      from: { path: '^src/main/asr/worker/asrWorker\\.ts$' },
+      to: { path: '(^|/)node_modules/onnxruntime', reachable: true },
+    },
+    {
       name: 'no-node-in-the-page',
       severity: 'error',
       from: {
@@ -69,6 +91,12 @@ export default {
         pathNot: TESTS,
       },
       to: { dependencyTypes: ['core'] },
+    },
+    {
+      name: 'no-schemas-in-the-bridge',
+      severity: 'error',
+      from: { path: '^(bridge|src/shared/channels)/', pathNot: TESTS },
+      to: { path: '^(packages/validation|node_modules/zod)/', dependencyTypesNot: ['type-only'] },
     },
     {
       name: 'scripts-know-no-ui',

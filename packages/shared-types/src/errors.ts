@@ -6,3 +6,6 @@ export const WORKER_CANCELLED_MSG = 'asr worker job cancelled'
 
 /** The name of the error with which capture fails when system audio is refused. */
 export const CAPTURE_ERROR_SYSTEM_AUDIO_DENIED = 'SystemAudioDeniedError'
+
+/** Ends the message of a failure after which the recording's audio lies in "unsaved-recordings". */
+export const RECORDING_RESCUED_MARK = ' [recording_rescued]'

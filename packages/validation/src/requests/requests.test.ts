@@ -1,0 +1,87 @@
+import fc from 'fast-check'
+import { expect, test } from 'vitest'
+import * as validation from '../index.ts'
+
+const schemas = { ...validation }
+const meetingId = 'm1'
+const jobId = 'ABCDEF01-0000-0000-0000-000000000000'
+const file = { path: '/a.md', title: 'T', project: 'P' }
+const schedule = { meetingId, startedAtMs: null, durationMin: 5 }
+const caldav = { transport: 'caldav', serverUrl: 'a', username: 'u', password: 'p' }
+
+function transcript(count: number, length: number) {
+  const text = 'я'.repeat(length)
+  const segments = Array.from({ length: count }, (_, i) => ({
+    id: `g${i}`,
+    speakerId: 's1',
+    tc: '00:00',
+    text,
+  }))
+  return { meetingId, segments }
+}
+
+// Each row is a value at the edge of a rule, and its neighbour just past it.
+test.each([
+  [
+    'renameMeetingSchema',
+    { meetingId, title: '😀'.repeat(100) },
+    { meetingId, title: '😀'.repeat(101) },
+  ],
+  ['saveTranscriptSchema', transcript(3000, 10), transcript(0, 0)],
+  ['saveTranscriptSchema', transcript(2, 2_500_000), transcript(2, 2_500_001)],
+  [
+    'setMeetingTagsSchema',
+    { meetingId, tags: [` ${'a'.repeat(40)} `] },
+    { meetingId, tags: [' '] },
+  ],
+  ['jobIdSchema', jobId, jobId.slice(1)],
+  ['isoCalendarDate', '2028-02-29', '2100-02-29'],
+  ['isoCalendarDate', '2026-04-30', '2026-04-31'],
+  ['verifyEmailCodeSchema', { code: '012345' }, { code: '012345\n' }],
+  ['calendarUpdateNoteScheduleRequestSchema', schedule, { ...schedule, durationMin: 4 }],
+  ['calendarUpdateNoteScheduleRequestSchema', schedule, { meetingId, durationMin: 5 }],
+  ['calendarConnectRequestSchema', caldav, { ...caldav, url: 'a' }],
+  [
+    'calendarLinkMeetingRequestSchema',
+    { meetingId, connectionId: 'c', eventId: 'e' },
+    { meetingId, connectionId: 'c', eventId: 'e', title: 'T' },
+  ],
+  ['adminLoginSchema', ' Root@Example ', 'ro ot'],
+  ['adminPasswordSchema', 'я'.repeat(36), 'я'.repeat(37)],
+  ['adminAccountLookupSchema', { id: jobId }, { id: jobId, email: 'a@example.com' }],
+] as const)('%s draws its line in the right place (%#)', (name, accepted, refused) => {
+  expect(schemas[name].safeParse(accepted).error).toBeUndefined()
+  expect(schemas[name].safeParse(refused).success).toBe(false)
+})
+
+test.each([
+  ['mergeSpeakersSchema', { meetingId, fromId: 's1', intoId: 's1' }, 'a speaker into itself'],
+  [
+    'saveTranscriptSchema',
+    { meetingId, segments: [transcript(1, 1), transcript(1, 2)].flatMap((t) => t.segments) },
+    'duplicate segment id',
+  ],
+  ['addNoteSchema', { ...file, path: '-i' }, "path must not start with '-'"],
+  ['addNoteSchema', { ...file, startedAtMs: 1 }, 'must be given together'],
+  ['templateUpdateSchema', { name: undefined }, 'validation.templateAtLeastOneField'],
+] as const)('%s names the rule that is broken (%#)', (name, request, message) => {
+  expect(schemas[name].safeParse(request).error?.message).toContain(message)
+})
+
+test('a request comes out trimmed, with its defaults and without unknown fields', () => {
+  const request = { ...file, jobId, startedAtMs: 1 }
+  expect(schemas.importMediaSchema.parse({ ...request, title: ' T ', wavPath: '/etc' })).toEqual({
+    ...request,
+    transcribe: true,
+  })
+})
+
+test('no notes and no start time can make a Stop request fail', () => {
+  const stop = { jobId, wavPath: '/a.wav', project: 'P', elapsedSec: 0 }
+  fc.assert(
+    fc.property(fc.anything(), fc.anything(), (notes, startedAtMs) => {
+      const request = schemas.transcribeSchema.parse({ ...stop, notes, startedAtMs })
+      expect(request.startedAtMs).toBe(Number.isFinite(startedAtMs) ? startedAtMs : undefined)
+    }),
+  )
+})

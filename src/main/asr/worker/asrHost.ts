@@ -1,0 +1,88 @@
+import { type Meeting, WORKER_CANCELLED_MSG } from '@kelo/shared-types'
+import type { Workers } from '../../shell/shell.ts'
+import type {
+  DiarizationResult,
+  DiarSegment,
+  ModelPaths,
+  NewMeetingRequest,
+  TranscribedAudio,
+} from '../records.ts'
+import { JobQueue } from './jobQueue.ts'
+import type { AsrJob, AsrResult, WorkerIn } from './protocol.ts'
+
+/** The job was cancelled or its host disposed. A crash of the worker is an ordinary error. */
+export class WorkerCancelledError extends Error {
+  override name = 'WorkerCancelledError'
+
+  constructor() {
+    super(WORKER_CANCELLED_MSG)
+  }
+}
+
+const unexpectedReply = (kind: AsrJob['kind']) => new Error(`asrHost: unexpected reply to ${kind}`)
+
+/** The main process's handle on the speech-recognition worker. */
+export class AsrWorkerHost {
+  readonly #jobs: JobQueue<AsrJob, AsrResult>
+
+  constructor({ workers, asrDir, correctionCsv }: ModelPaths & { workers: Workers }) {
+    this.#jobs = new JobQueue({
+      startWorker: () => workers.start('asrWorker'),
+      init: { kind: 'init', asrDir, correctionCsv } satisfies WorkerIn,
+      internalIdPrefix: 'internal-',
+      cancelError: () => new WorkerCancelledError(),
+      crashMessage: 'Kelo: the transcription worker stopped unexpectedly',
+    })
+  }
+
+  /** A new single-speaker meeting. `nowMs` is its start, from which all its date fields follow. */
+  async transcribe(
+    wavPath: string,
+    req: NewMeetingRequest,
+    nowMs?: number,
+    jobId = this.#jobs.nextId(),
+  ): Promise<Meeting> {
+    const message: AsrJob = { kind: 'transcribe', jobId, wavPath, req, nowMs }
+    const reply = await this.#jobs.enqueue({ message })
+    if (reply.kind !== 'transcribed') throw unexpectedReply(message.kind)
+    return reply.meeting
+  }
+
+  async transcribeExisting(
+    wavPath: string,
+    meetingId: string,
+    jobId = this.#jobs.nextId(),
+  ): Promise<TranscribedAudio> {
+    const message: AsrJob = { kind: 'transcribeExisting', jobId, wavPath, meetingId }
+    const reply = await this.#jobs.enqueue({ message })
+    if (reply.kind !== 'transcribedExisting') throw unexpectedReply(message.kind)
+    return reply.result
+  }
+
+  /** Joins speaker turns to a meeting's words, keeping at most `ceiling` speakers if given. */
+  async assign(
+    meetingId: string,
+    wavPath: string,
+    diarSegments: DiarSegment[],
+    ceiling: number | null = null,
+  ): Promise<DiarizationResult> {
+    const jobId = this.#jobs.nextId()
+    const message: AsrJob = { kind: 'assign', jobId, meetingId, wavPath, diarSegments, ceiling }
+    const reply = await this.#jobs.enqueue({ message, meetingId })
+    if (reply.kind !== 'assigned') throw unexpectedReply(message.kind)
+    return reply.result
+  }
+
+  /** Cancels a meeting's `assign`. A transcription of the same meeting goes on. */
+  cancel(meetingId: string): void {
+    this.#jobs.cancel((job) => job.meetingId === meetingId)
+  }
+
+  cancelJobId(jobId: string): void {
+    this.#jobs.cancel((job) => job.message.jobId === jobId)
+  }
+
+  dispose(): void {
+    this.#jobs.dispose()
+  }
+}

@@ -1,0 +1,43 @@
+// The speech-recognition process. It loads sherpa-onnx, and so must never load ONNX Runtime.
+
+import { connectToParent } from '../../shell/workerPort.ts'
+import { Transcriber } from '../transcription/transcriber.ts'
+import { lowerOwnPriority } from './priority.ts'
+import { type AsrJob, errorReply, type WorkerIn, type WorkerOut } from './protocol.ts'
+
+lowerOwnPriority()
+
+const parent = connectToParent()
+let transcriber: Transcriber | undefined
+
+function runJob(job: AsrJob): WorkerOut {
+  if (!transcriber) throw new Error('asrWorker: received a job before init')
+
+  const { jobId, wavPath } = job
+  switch (job.kind) {
+    case 'transcribe': {
+      const start = new Date(job.nowMs ?? Date.now())
+      const meeting = transcriber.transcribeOnly(wavPath, job.req, start)
+      return { kind: 'transcribed', jobId, meeting }
+    }
+    case 'transcribeExisting': {
+      const result = transcriber.transcribeExisting(wavPath, job.meetingId)
+      return { kind: 'transcribedExisting', jobId, result }
+    }
+    case 'assign': {
+      const result = transcriber.assign(job.meetingId, wavPath, job.diarSegments, job.ceiling)
+      return { kind: 'assigned', jobId, result }
+    }
+  }
+}
+
+parent.onMessage((message) => {
+  // Only our own host can write to this port.
+  const request = message as WorkerIn
+  try {
+    if (request.kind === 'init') transcriber = new Transcriber(request)
+    else parent.post(runJob(request))
+  } catch (error) {
+    parent.post(errorReply(request, error))
+  }
+})

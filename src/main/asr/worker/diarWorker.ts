@@ -1,0 +1,40 @@
+// The diarization process. It loads ONNX Runtime, and so must never load sherpa-onnx.
+
+import { connectToParent } from '../../shell/workerPort.ts'
+import { createSortformerDiarizer, type SortformerDiarizer } from '../sortformer/diarizer.ts'
+import { readWav } from '../wav.ts'
+import { lowerOwnPriority } from './priority.ts'
+import { type DiarJob, type DiarWorkerIn, type DiarWorkerOut, errorReply } from './protocol.ts'
+
+lowerOwnPriority()
+
+const parent = connectToParent()
+const reply: (message: DiarWorkerOut) => void = parent.post
+// Kept while still pending, because the first job arrives before the models have loaded.
+let diarizer: Promise<SortformerDiarizer> | undefined
+
+async function diarize({ jobId, wavPath }: DiarJob): Promise<void> {
+  if (!diarizer) throw new Error('diarWorker: received a job before init')
+
+  const loaded = await diarizer
+  const { samples, sampleRate } = readWav(wavPath)
+  const segments = await loaded.process(samples, sampleRate, (progress) =>
+    reply({ kind: 'progress', jobId, progress }),
+  )
+  reply({ kind: 'diarized', jobId, segments })
+}
+
+parent.onMessage(async (message) => {
+  // Only our own host can write to this port.
+  const request = message as DiarWorkerIn
+  try {
+    if (request.kind === 'init') {
+      diarizer = createSortformerDiarizer(request.diarDir, request)
+      await diarizer
+    } else {
+      await diarize(request)
+    }
+  } catch (error) {
+    reply(errorReply(request, error))
+  }
+})

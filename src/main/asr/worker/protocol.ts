@@ -1,0 +1,57 @@
+// What the hosts and their workers say to each other. A worker gets "init" first and only once,
+// then one job at a time, and ends each job with one reply that carries the job's id.
+
+import type { Meeting } from '@kelo/shared-types'
+import { errorMessage } from '../../../shared/errors.ts'
+import type {
+  DiarizationResult,
+  DiarModelPaths,
+  DiarSegment,
+  ModelPaths,
+  NewMeetingRequest,
+  TranscribedAudio,
+} from '../records.ts'
+
+export interface ProgressReply {
+  kind: 'progress'
+  jobId: string
+  progress: number
+}
+
+export interface ErrorReply {
+  kind: 'error'
+  /** Empty when the worker itself failed, and not one of its jobs. */
+  jobId: string
+  message: string
+}
+
+export type AsrJob =
+  | { kind: 'transcribe'; jobId: string; wavPath: string; req: NewMeetingRequest; nowMs?: number }
+  | { kind: 'transcribeExisting'; jobId: string; wavPath: string; meetingId: string }
+  | {
+      kind: 'assign'
+      jobId: string
+      meetingId: string
+      wavPath: string
+      diarSegments: DiarSegment[]
+      ceiling: number | null
+    }
+
+export type AsrResult =
+  | { kind: 'transcribed'; jobId: string; meeting: Meeting }
+  | { kind: 'transcribedExisting'; jobId: string; result: TranscribedAudio }
+  | { kind: 'assigned'; jobId: string; result: DiarizationResult }
+
+export type WorkerIn = ({ kind: 'init' } & ModelPaths) | AsrJob
+export type WorkerOut = AsrResult | ProgressReply | ErrorReply
+
+export type DiarJob = { kind: 'diarize'; jobId: string; wavPath: string }
+export type DiarResult = { kind: 'diarized'; jobId: string; segments: DiarSegment[] }
+
+export type DiarWorkerIn = ({ kind: 'init' } & DiarModelPaths) | DiarJob
+export type DiarWorkerOut = DiarResult | ProgressReply | ErrorReply
+
+export function errorReply(request: WorkerIn | DiarWorkerIn, error: unknown): ErrorReply {
+  const jobId = request.kind === 'init' ? '' : request.jobId
+  return { kind: 'error', jobId, message: errorMessage(error) }
+}

@@ -1,0 +1,53 @@
+import fs from 'node:fs'
+import path from 'node:path'
+import { FfmpegExitError, runFfmpeg, SPEECH_FORMAT_ARGS } from './ffmpeg.ts'
+
+// Without normalising, the mix does not halve the level of each track.
+const MIX_ARGS = ['-filter_complex', 'amix=inputs=2:normalize=0']
+
+/** Converts one track, or mixes two. A failure leaves no partial output. */
+async function convert(ffmpeg: string, inputs: string[], output: string): Promise<void> {
+  const sources = inputs.flatMap((input) => ['-i', input])
+  const mix = inputs.length > 1 ? MIX_ARGS : []
+  try {
+    await runFfmpeg(ffmpeg, [...sources, ...mix, ...SPEECH_FORMAT_ARGS, '-y', output])
+  } catch (error) {
+    await fs.promises.rm(output, { force: true })
+    throw error
+  }
+}
+
+/** Converts each track alone and makes the output of those that FFmpeg can read, if any. */
+async function salvage(ffmpeg: string, tracks: string[], output: string): Promise<boolean> {
+  const readable: string[] = []
+  try {
+    for (const track of tracks) {
+      const wav = `${track}.wav`
+      try {
+        await convert(ffmpeg, [track], wav)
+        readable.push(wav)
+      } catch {
+        // The other track is still worth having.
+        console.warn(`Kelo: could not convert the track ${path.basename(track)}`)
+      }
+    }
+    if (readable.length > 0) await convert(ffmpeg, readable, output)
+    return readable.length > 0
+  } catch {
+    // The caller reports the failure of the first mix, which says more about the cause.
+    return false
+  } finally {
+    await Promise.all(readable.map((wav) => fs.promises.rm(wav, { force: true })))
+  }
+}
+
+/** Makes one WAV of a recording's tracks. A damaged track does not take the other one with it. */
+export async function convertTracks(ffmpeg: string, tracks: string[], output: string) {
+  try {
+    await convert(ffmpeg, tracks, output)
+  } catch (error) {
+    if (tracks.length === 1 || !(error instanceof FfmpegExitError)) throw error
+    console.warn('Kelo: could not mix the recording; converting its tracks one by one')
+    if (!(await salvage(ffmpeg, tracks, output))) throw error
+  }
+}

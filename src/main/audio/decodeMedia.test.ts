@@ -1,0 +1,66 @@
+import fs from 'node:fs'
+import path from 'node:path'
+import { WORKER_CANCELLED_MSG } from '@kelo/shared-types'
+import { expect, test, vi } from 'vitest'
+import { speechWav } from '../../../test/support/generatedModels/speechWav.ts'
+import { testFfmpeg, writeVideo } from '../../../test/support/media.ts'
+import { tempDir } from '../../../test/support/tempDir.ts'
+import { readWav } from '../asr/wav.ts'
+import { decodeMediaToWav } from './decodeMedia.ts'
+import { runFfmpeg } from './ffmpeg.ts'
+
+function setUp() {
+  const dir = tempDir()
+  const output = path.join(dir, 'import.wav')
+  const decode = (source: string, signal?: AbortSignal) =>
+    decodeMediaToWav({ ffmpegPath: testFfmpeg(), source, output, signal })
+  return { video: path.join(dir, 'встреча -1.mp4'), output, decode }
+}
+
+const SOUND = speechWav([], { durationSec: 2, sampleRate: 44_100 })
+
+test('takes the sound of a video at 16 kHz', async () => {
+  const { video, output, decode } = setUp()
+  await decode(writeVideo(video, SOUND), new AbortController().signal)
+
+  const { samples, sampleRate } = readWav(output)
+  expect([sampleRate, Math.round(samples.length / sampleRate)]).toEqual([16_000, 2])
+})
+
+function damaged(video: string): string {
+  fs.truncateSync(writeVideo(video, SOUND), 500)
+  return video
+}
+
+test.each<[string, (video: string) => string, RegExp]>([
+  ['a video without sound', writeVideo, /^В файле нет звуковой дорожки$/],
+  ['a damaged file', damaged, /^ffmpeg exited \d+: /],
+  ['a missing file', (video) => video, /ENOENT/],
+  ['a folder', path.dirname, /regular file/],
+  ['a URL', () => 'http://127.0.0.1:9/a.mp3', /absolute path/],
+  ['an FFmpeg protocol', (video) => `concat:${writeVideo(video, SOUND)}`, /absolute path/],
+])('refuses %s and leaves no output', async (_, sourceOf, message) => {
+  const { video, output, decode } = setUp()
+  await expect(decode(sourceOf(video))).rejects.toThrow(message)
+  expect(fs.existsSync(output)).toBe(false)
+})
+
+test('a cancelled decode removes whatever had been written', async () => {
+  const { video, output, decode } = setUp()
+  fs.writeFileSync(output, 'partial')
+
+  await expect(decode(writeVideo(video, SOUND), AbortSignal.abort())).rejects.toThrow(
+    WORKER_CANCELLED_MSG,
+  )
+  expect(fs.existsSync(output)).toBe(false)
+})
+
+test('a cancel ends an FFmpeg that would otherwise run for ever', async () => {
+  const { output } = setUp()
+  const cancel = new AbortController()
+  const endless = ['-re', '-f', 'lavfi', '-i', 'anullsrc', output]
+  const run = runFfmpeg(testFfmpeg(), endless, cancel.signal)
+
+  await vi.waitUntil(() => fs.existsSync(output), 30_000).finally(() => cancel.abort())
+  await expect(run).rejects.toThrow(WORKER_CANCELLED_MSG)
+})

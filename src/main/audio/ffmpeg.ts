@@ -1,0 +1,46 @@
+import { spawn } from 'node:child_process'
+import { WORKER_CANCELLED_MSG } from '@kelo/shared-types'
+
+export const SAMPLE_RATE = 16_000
+/** The one format that recognition and diarization read. */
+export const SPEECH_FORMAT_ARGS = ['-ar', String(SAMPLE_RATE), '-ac', '1']
+
+const ERROR_OUTPUT_CHARS = 500
+
+/** FFmpeg ran and gave up on its input, as opposed to not starting at all. */
+export class FfmpegExitError extends Error {}
+
+export function requireFfmpeg(ffmpegPath: string | undefined): string {
+  if (!ffmpegPath) throw new Error('FFmpeg executable not found')
+  return ffmpegPath
+}
+
+/** Settles only once the process has closed, so that its output file is free to be removed. */
+export function runFfmpeg(executable: string, args: string[], signal?: AbortSignal): Promise<void> {
+  if (signal?.aborted) return Promise.reject(new Error(WORKER_CANCELLED_MSG))
+
+  return new Promise((resolve, reject) => {
+    const child = spawn(executable, args, {
+      stdio: ['ignore', 'ignore', 'pipe'],
+      windowsHide: true,
+    })
+    const terminate = () => child.kill('SIGKILL')
+    const settle = (error?: Error) => {
+      signal?.removeEventListener('abort', terminate)
+      if (error) reject(error)
+      else resolve()
+    }
+    let errorOutput = ''
+
+    signal?.addEventListener('abort', terminate)
+    child.on('error', settle)
+    child.on('close', (code) => {
+      if (signal?.aborted) settle(new Error(WORKER_CANCELLED_MSG))
+      else if (code === 0) settle()
+      else settle(new FfmpegExitError(`ffmpeg exited ${code}: ${errorOutput}`))
+    })
+    child.stderr.setEncoding('utf8').on('data', (text: string) => {
+      errorOutput = (errorOutput + text).slice(-ERROR_OUTPUT_CHARS)
+    })
+  })
+}

@@ -1,0 +1,107 @@
+import fs from 'node:fs'
+import path from 'node:path'
+import { expect, test, vi } from 'vitest'
+import { speechWav } from '../../../test/support/generatedModels/speechWav.ts'
+import { opusTrack, testFfmpeg } from '../../../test/support/media.ts'
+import { tempDir } from '../../../test/support/tempDir.ts'
+import { wavDurationSec } from '../asr/wav.ts'
+import { RecordingSession } from './recordingSession.ts'
+import { createUnsavedRecordings } from './unsavedRecordings.ts'
+
+const GOOD = opusTrack(speechWav([], { durationSec: 2 }))
+const DAMAGED = new Uint8Array(2048).fill(7)
+const EMPTY = new Uint8Array()
+
+const filesIn = (folder: string) => fs.globSync('*', { cwd: folder }).sort()
+
+function setUp(overrides: { ffmpegPath?: string } = {}) {
+  const root = tempDir()
+  const recordings = path.join(root, 'kelo-recordings')
+  const unsaved = path.join(root, 'unsaved-recordings')
+  const session = new RecordingSession({
+    tempDir: recordings,
+    ffmpegPath: testFfmpeg(),
+    unsavedRecordings: createUnsavedRecordings(root),
+    ...overrides,
+  })
+  const rescued = () =>
+    filesIn(unsaved).map((name) => [name.split('-')[0], fs.statSync(path.join(unsaved, name)).size])
+  return { session, recordings, unsaved, rescued }
+}
+
+test.each([
+  ['two tracks', { system: GOOD, mic: GOOD }],
+  ['an empty system track', { system: EMPTY, mic: GOOD }],
+  ['a damaged system track', { system: DAMAGED, mic: GOOD }],
+  ['a damaged microphone track', { system: GOOD, mic: DAMAGED }],
+])('a recording with %s leaves one WAV and nothing else', async (_, buffers) => {
+  const { session, recordings, rescued } = setUp()
+  const wav = await session.persist(buffers)
+
+  expect(wavDurationSec(wav.path)).toBeCloseTo(2, 1)
+  expect(session.currentWav()).toBe(wav.path)
+  expect(filesIn(recordings)).toEqual([path.basename(wav.path)])
+  expect(rescued()).toEqual([])
+})
+
+test('recordings that stop at the same moment are kept and cleaned up apart', async () => {
+  const { session, recordings } = setUp()
+  vi.spyOn(Date, 'now').mockReturnValue(1000)
+  const [first] = await Promise.all([
+    session.persist({ mic: GOOD }),
+    session.persist({ mic: GOOD }),
+  ])
+
+  await session.cleanup(first.path)
+  await session.cleanup(first.path)
+  expect(filesIn(recordings)).toEqual(['recording-1000-1.wav'])
+})
+
+test('a recording without any bytes is refused', async () => {
+  await expect(setUp().session.persist({ system: EMPTY })).rejects.toThrow(/^No audio captured$/)
+})
+
+test.each([
+  ['neither converts', {}, /^ffmpeg exited \d+: /],
+  ['FFmpeg is missing', { ffmpegPath: undefined }, /^FFmpeg executable not found/],
+  ['FFmpeg cannot start', { ffmpegPath: import.meta.dirname }, /^spawn /],
+])('keeps the tracks when %s', async (_, overrides, cause) => {
+  const { session, recordings, rescued } = setUp(overrides)
+  const failure = session.persist({ system: DAMAGED, mic: DAMAGED.slice(48) })
+
+  await expect(failure).rejects.toThrow(cause)
+  await expect(failure).rejects.toThrow(/ \[recording_rescued\]$/)
+  expect(rescued()).toEqual([
+    ['mic', 2000],
+    ['system', 2048],
+  ])
+  expect(filesIn(recordings)).toEqual([])
+  expect(session.currentWav()).toBeNull()
+})
+
+test('keeps a track that could not even be written to the temporary folder', async () => {
+  const { session, recordings, rescued } = setUp()
+  fs.writeFileSync(recordings, 'a file in the way')
+
+  await expect(session.persist({ mic: GOOD })).rejects.toThrow('[recording_rescued]')
+  expect(rescued()).toEqual([['mic', GOOD.byteLength]])
+})
+
+test('keeps a track whose temporary folder lies on another file system', async () => {
+  const { session, recordings, rescued } = setUp()
+  vi.spyOn(fs.promises, 'rename').mockRejectedValueOnce(
+    Object.assign(new Error(), { code: 'EXDEV' }),
+  )
+
+  await expect(session.persist({ mic: DAMAGED })).rejects.toThrow('[recording_rescued]')
+  expect(rescued()).toEqual([['mic', 2048]])
+  expect(filesIn(recordings)).toEqual([])
+})
+
+test('claims no rescue, and deletes nothing, when the tracks cannot be kept', async () => {
+  const { session, recordings, unsaved } = setUp()
+  fs.writeFileSync(unsaved, 'a file in the way')
+
+  await expect(session.persist({ mic: DAMAGED })).rejects.toThrow(/^ffmpeg exited (?!.*_rescued)/s)
+  expect(filesIn(recordings)).toHaveLength(1)
+})

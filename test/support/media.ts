@@ -1,0 +1,36 @@
+import { execFileSync } from 'node:child_process'
+import path from 'node:path'
+import { requireFfmpeg } from '../../src/main/audio/ffmpeg.ts'
+import { findFfmpeg } from '../../src/main/audio/findFfmpeg.ts'
+
+/** The FFmpeg that Kelo itself would use in this checkout. */
+export function testFfmpeg(): string {
+  return requireFfmpeg(
+    findFfmpeg({
+      platform: process.platform,
+      isPackaged: false,
+      mainCode: path.join(import.meta.dirname, '../../out/main'),
+      searchPath: process.env.PATH,
+    }),
+  )
+}
+
+function ffmpeg(args: string[], input?: Uint8Array): Buffer {
+  const options = { input, maxBuffer: Number.POSITIVE_INFINITY }
+  return execFileSync(testFfmpeg(), ['-v', 'error', '-y', ...args], options)
+}
+
+/** A WAV as the page's recorder delivers it: Opus at 48 kHz in a streamed WebM. */
+export function opusTrack(wav: Uint8Array): Uint8Array {
+  const args = ['-i', 'pipe:', '-ar', '48000', '-c:a', 'libopus', '-f', 'webm', 'pipe:']
+  return ffmpeg(args, wav)
+}
+
+/** Writes a tiny video in the format that the name asks for; without `wav` it has no sound. */
+export function writeVideo(file: string, wav?: Uint8Array): string {
+  ffmpeg(
+    ['-f', 'lavfi', '-i', 'color=size=16x16:duration=1', ...(wav ? ['-i', 'pipe:'] : []), file],
+    wav,
+  )
+  return file
+}
