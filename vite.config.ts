@@ -64,6 +64,8 @@ export default defineConfig({
     },
     main: bundle('main', {
       index: 'src/main/index.ts',
+      asrWorker: 'src/main/asr/worker/asrWorker.ts',
+      diarWorker: 'src/main/asr/worker/diarWorker.ts',
     }),
     // A sandboxed bridge script cannot be a module.
     bridge: bundle('bridge', { index: 'bridge/index.ts' }, 'cjs'),
