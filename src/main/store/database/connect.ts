@@ -8,6 +8,9 @@ import { migrate } from './migrations.ts'
 import { SCHEMA, SEARCH_VEC_DDL } from './schema.ts'
 import type { Connection } from './sqlite.ts'
 
+/** Holds the pages that a search for a common word reads in a library of 2,000 meetings. */
+const PAGE_CACHE_KIB = 48 * 1024
+
 /** Opens `index.db` in `dbDir`. What this creates is owner-only; what exists keeps its mode. */
 export function connect(dbDir: string): Connection {
   fs.mkdirSync(dbDir, { recursive: true, mode: PRIVATE_FOLDER_MODE })
@@ -16,6 +19,7 @@ export function connect(dbDir: string): Connection {
   const db = new Database(file)
   // Before the first write, since SQLite gives its companion files the mode of this one.
   if (isNew) safeChmodSync(file, PRIVATE_FILE_MODE)
+  db.pragma(`cache_size = -${PAGE_CACHE_KIB}`)
   return db
 }
 

@@ -21,18 +21,22 @@ export interface SegmentMatches {
   fragmentsOf(meetingId: string): SearchFragment[]
 }
 
-export type SearchReads = ReturnType<typeof createSearchReads>
-
 type FtsRow = [meetingId: string, tc: string, speakerName: string, text: string]
 
 /** What the Search screen and the agent both read. */
 export function createSearchReads(db: Connection) {
+  // The scope is tested on the narrow `search_rows`, before a match is scored. Testing the FTS
+  // table's own columns would load the text of every match in every other project.
   const searchFts = db
     .prepare<[Scope & { expression: string }], FtsRow>(
-      `SELECT meeting_id, tc, speaker_name, text FROM search_fts
-       WHERE search_fts MATCH @expression AND project = @project
-         AND (@meetingId IS NULL OR meeting_id = @meetingId)
-       ORDER BY rank LIMIT ${FTS_ROW_LIMIT}`,
+      `SELECT f.meeting_id, f.tc, f.speaker_name, f.text FROM (
+         SELECT r.fts_rowid, bm25(search_fts) AS score
+         FROM search_fts CROSS JOIN search_rows r ON r.fts_rowid = search_fts.rowid
+         WHERE search_fts MATCH @expression
+           AND +r.meeting_id IN (SELECT m.id FROM meetings m WHERE ${IN_SCOPE})
+         ORDER BY score, r.fts_rowid LIMIT ${FTS_ROW_LIMIT}
+       ) best CROSS JOIN search_fts f ON f.rowid = best.fts_rowid
+       ORDER BY best.score, best.fts_rowid`,
     )
     .raw()
   const tagExactMeetings = db.prepare<[Scope & { tag: string }], TaggedMeeting>(

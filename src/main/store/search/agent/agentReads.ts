@@ -6,8 +6,6 @@ import type { DateRange } from './dateRange.ts'
 import type { LexicalRow } from './lexicalMatch.ts'
 import type { QueryPlanContext } from './queryPlan.ts'
 
-export type AgentReads = ReturnType<typeof createAgentReads>
-
 const TRANSCRIBED = "coalesce(m.transcript_status, 'done') = 'done'"
 
 /** Each meeting `m` with those of its speakers `s` who own a segment. */
