@@ -30,16 +30,20 @@ export const NO_VECTOR_INDEX: VectorIndex = {
 export function createVectorIndex(db: Connection, embedder: TextEmbedder): VectorIndex {
   const rows = createVectorRows(db)
 
+  /** After a failure the segment is still pending, so a later batch takes it up again. */
   async function indexSegment(row: PendingVecRow): Promise<boolean> {
-    let failure = 'Kelo: segment embedding failed, vector index left pending'
+    let vector: Float32Array
     try {
-      const vector = await embedder.embedPassage(row.text)
-      failure = 'Kelo: search_vec insert failed'
+      vector = await embedder.embedPassage(row.text)
+    } catch (error) {
+      console.error('Kelo: segment embedding failed, vector index left pending', error)
+      return false
+    }
+    try {
       rows.writeIfUnchanged(row, vector)
       return true
     } catch (error) {
-      // The segment stays pending, so a later batch takes it up again.
-      console.error(failure, error)
+      console.error('Kelo: search_vec insert failed', error)
       return false
     }
   }
