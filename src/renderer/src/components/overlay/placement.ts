@@ -41,3 +41,18 @@ export function placeBelow(
     left: keepInside(left, size.width, view.width),
   }
 }
+
+/** For a list that can scroll: it never covers its anchor, and is shortened when neither side has room. */
+export function placeOnRoomierSide(
+  anchor: Pick<Box, 'top' | 'bottom'>,
+  height: number,
+  gap: number,
+  view: Size = windowSize(),
+): { top: number; maxHeight?: number } {
+  const roomBelow = view.height - WINDOW_MARGIN - anchor.bottom - gap
+  const roomAbove = anchor.top - gap - WINDOW_MARGIN
+  const flips = height > roomBelow && roomAbove > roomBelow
+  const room = flips ? roomAbove : roomBelow
+  const top = flips ? anchor.top - gap - Math.min(height, room) : anchor.bottom + gap
+  return height > room ? { top, maxHeight: room } : { top }
+}

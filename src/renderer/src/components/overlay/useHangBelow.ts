@@ -1,5 +1,5 @@
 import { type RefObject, useLayoutEffect } from 'react'
-import { placeBelow } from './placement.ts'
+import { keepInside, placeOnRoomierSide, windowSize } from './placement.ts'
 
 /**
  * Hangs an absolutely positioned pop-up under its parent element and inside the window. Unlike a
@@ -15,7 +15,9 @@ export function useHangBelow(
     const anchor = popup.parentElement.getBoundingClientRect()
     const size = popup.getBoundingClientRect()
     const preferred = align === 'end' ? anchor.right - size.width : anchor.left
-    const { top, left } = placeBelow(anchor, size, { gap, left: preferred })
+    const left = keepInside(preferred, size.width, windowSize().width)
+    const { top, maxHeight } = placeOnRoomierSide(anchor, size.height, gap)
+    if (maxHeight !== undefined) popup.style.maxHeight = `${maxHeight}px`
     popup.style.top = `${top - anchor.top}px`
     popup.style.left = `${left - anchor.left}px`
   })

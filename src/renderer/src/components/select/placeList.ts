@@ -3,8 +3,8 @@ import {
   fits,
   keepInside,
   type Position,
+  placeOnRoomierSide,
   type Size,
-  WINDOW_MARGIN,
 } from '../overlay/placement.ts'
 
 const GAP = 6
@@ -14,7 +14,7 @@ export interface ListPlacement extends Position {
   maxHeight?: number
 }
 
-/** Under the trigger, or above it where there is more room; shortened when neither side has enough. */
+/** At least as wide as the trigger, and flush with its start unless that would leave the window. */
 export function placeList(
   trigger: Box,
   list: Size,
@@ -25,15 +25,5 @@ export function placeList(
   const width = Math.max(list.width, minWidth)
   const alignsStart = align === 'start' && fits(trigger.left, width, view.width)
   const left = keepInside(alignsStart ? trigger.left : trigger.right - width, width, view.width)
-
-  const below = trigger.bottom + GAP
-  if (fits(below, list.height, view.height)) return { top: below, left, minWidth }
-  if (trigger.top > view.height - trigger.bottom) {
-    return {
-      top: keepInside(trigger.top - GAP - list.height, list.height, view.height),
-      left,
-      minWidth,
-    }
-  }
-  return { top: below, left, minWidth, maxHeight: view.height - WINDOW_MARGIN - below }
+  return { left, minWidth, ...placeOnRoomierSide(trigger, list.height, GAP, view) }
 }
