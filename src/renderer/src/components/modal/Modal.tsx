@@ -1,6 +1,8 @@
 import {
+  type MouseEvent,
   type PointerEvent,
   type ReactNode,
+  type RefObject,
   useEffect,
   useEffectEvent,
   useLayoutEffect,
@@ -20,12 +22,18 @@ interface ModalProps extends FocusScopeOptions {
 }
 
 /** A press and a release of one pointer, both on the backdrop; a drag out of the card is none. */
-function useBackdropGesture(onGesture: () => void) {
+function useBackdropGesture(card: RefObject<HTMLElement | null>, onGesture: () => void) {
   const pressedPointer = useRef<number | null>(null)
-  const onBackdrop = (event: PointerEvent) => event.target === event.currentTarget
+  const onBackdrop = (event: MouseEvent) => event.target === event.currentTarget
   return {
     onPointerDown(event: PointerEvent) {
       pressedPointer.current = onBackdrop(event) ? event.pointerId : null
+    },
+    onMouseDown(event: MouseEvent) {
+      if (!onBackdrop(event)) return
+      // Left alone, the press would focus whatever the dialog is rendered in, such as another dialog.
+      event.preventDefault()
+      card.current?.focus({ preventScroll: true })
     },
     onPointerCancel() {
       pressedPointer.current = null
@@ -49,7 +57,7 @@ export function Modal(props: ModalProps) {
   }, [automatic])
   useFocusScope(card, props)
 
-  const backdropGesture = useBackdropGesture(() => {
+  const backdropGesture = useBackdropGesture(card, () => {
     if (cardIfTopmost()) onClose()
   })
 
