@@ -1,0 +1,124 @@
+/** What an owner's save gives back. False and a rejection both mean that it failed. */
+// biome-ignore lint/suspicious/noConfusingVoidType: an owner whose save cannot fail returns nothing
+export type SaveResult = boolean | void | Promise<boolean | void>
+
+interface AutosaveDeps<Content> {
+  stored: Content
+  /** A text that an earlier editor could not save. It is shown in place of `stored`. */
+  draft: Content | undefined
+  /** Replaces the document and forgets its undo history. */
+  show(content: Content): void
+  /** The document as it would be saved over `baseline`. */
+  read(baseline: Content): Content
+  equal(a: Content, b: Content): boolean
+  isEditing(): boolean
+  canSave?: () => boolean
+  save(content: Content): SaveResult
+}
+
+export interface Autosave<Content> {
+  /** Takes the owner's content, and shows it as soon as no edit would be lost by that. */
+  receive(content: Content): void
+  /** Sends a changed or still unsaved document. Resolves to the result of the newest save. */
+  commit(): Promise<boolean>
+  /** Gives up the edits that are neither stored nor on their way to the store. */
+  revert(): void
+  /** The document is gone: from now on nothing is shown or sent. */
+  stop(): void
+}
+
+/** Keeps one document and its stored copy in step without a save button. */
+export function createAutosave<Content>(deps: AutosaveDeps<Content>): Autosave<Content> {
+  const { show, read, equal, isEditing, canSave = () => true, save } = deps
+
+  let stored = deps.stored
+  /** The document when it was last shown or sent, in the editor's own writing. */
+  let sent = stored
+  let status: 'saved' | 'saving' | 'failed' = 'saved'
+  let result = Promise.resolve(true)
+  let lastReceived = stored
+  let waiting: Content | undefined
+  /** What the saves under way write over. A late echo of it must not come back on screen. */
+  let overwritten: Content[] = []
+  let stopped = false
+
+  const current = () => read(status === 'failed' ? stored : sent)
+
+  function load(content: Content) {
+    show(content)
+    stored = content
+    sent = read(content)
+    status = 'saved'
+    result = Promise.resolve(true)
+    waiting = undefined
+    overwritten = []
+  }
+
+  function showWaiting() {
+    if (waiting === undefined || status !== 'saved' || stopped || isEditing()) return
+    if (equal(waiting, sent)) waiting = undefined
+    else if (equal(current(), sent)) load(waiting)
+  }
+
+  async function trySave(content: Content): Promise<boolean> {
+    try {
+      return (await save(content)) !== false
+    } catch {
+      // The owner reports its own failure; here it only means that the text is still unsaved.
+      return false
+    }
+  }
+
+  function send(content: Content) {
+    overwritten.push(stored, sent, waiting ?? stored)
+    sent = content
+    status = 'saving'
+
+    const attempt: Promise<boolean> = trySave(content).then((saved) => {
+      if (saved) stored = content
+      if (result === attempt) finishSave(saved)
+      return saved
+    })
+    result = attempt
+  }
+
+  function finishSave(saved: boolean) {
+    status = saved ? 'saved' : 'failed'
+    if (!saved) return
+    if (overwritten.some((old) => waiting !== undefined && equal(old, waiting))) waiting = undefined
+    overwritten = []
+    showWaiting()
+  }
+
+  if (deps.draft === undefined) load(stored)
+  else {
+    show(deps.draft)
+    status = 'failed'
+  }
+
+  return {
+    receive(content) {
+      if (content === lastReceived) return
+      lastReceived = content
+      waiting = content
+      showWaiting()
+    },
+
+    commit() {
+      if (stopped) return result
+      const content = current()
+      if (canSave() && (status === 'failed' || !equal(content, sent))) send(content)
+      else showWaiting()
+      return result
+    },
+
+    revert() {
+      if (status === 'saving') show(sent)
+      else load(waiting ?? stored)
+    },
+
+    stop() {
+      stopped = true
+    },
+  }
+}

@@ -1,0 +1,64 @@
+import { Fragment, type Mark, type Node, type Schema } from '@tiptap/pm/model'
+import markdownIt, { type MarkdownIt, type StateInline, type Token } from 'markdown-it'
+import { HARD_BREAK } from '../document.ts'
+
+const EMPHASIS_BY_TAG: Record<string, string> = { strong: 'bold', em: 'italic', s: 'strike' }
+
+/** An image, or a link without a text: neither would leave anything to see or to save. */
+const WITHOUT_TEXT = /(?:!\[[^\][\n]*|\[)\]\([^)\n]*\)/y
+
+function keepAsText(state: StateInline, silent: boolean): boolean {
+  WITHOUT_TEXT.lastIndex = state.pos
+  const source = WITHOUT_TEXT.exec(state.src)?.[0]
+  if (source === undefined || state.pos + source.length > state.posMax) return false
+  if (!silent) state.push('literal', '', 0).content = source
+  state.pos += source.length
+  return true
+}
+
+/** A parser for which raw HTML, images and link definitions are plain text. */
+export function createParser(): MarkdownIt {
+  const parser = markdownIt({ html: false, linkify: true })
+  // Joining would hide which characters were escaped.
+  parser.disable(['image', 'reference', 'text_join'])
+  parser.inline.ruler.before('link', 'literal', keepAsText)
+  // Addresses are never opened, so they stay exactly as written.
+  parser.normalizeLink = (address) => address
+  parser.normalizeLinkText = (address) => address
+  return parser
+}
+
+function markOf(schema: Schema, token: Token): Mark {
+  const emphasis = EMPHASIS_BY_TAG[token.tag]
+  if (emphasis) return schema.mark(emphasis, { marker: token.markup })
+  return schema.mark('link', {
+    href: token.attrGet('href'),
+    title: token.attrGet('title'),
+    bare: token.info === 'auto',
+  })
+}
+
+function ownMarks(schema: Schema, token: Token): Mark[] {
+  if (token.type === 'code_inline') return [schema.mark('code')]
+  const lostBackslash = token.info === 'escape' && token.content !== token.markup
+  return lostBackslash ? [schema.mark('escaped')] : []
+}
+
+/** The content of one of the parser's `inline` tokens. */
+export function readInline(schema: Schema, inline: Token | undefined): Fragment {
+  const nodes: Node[] = []
+  const open: Mark[] = []
+
+  for (const token of inline?.children ?? []) {
+    const text = token.type === 'softbreak' ? ' ' : token.content
+    if (token.nesting === 1) open.push(markOf(schema, token))
+    else if (token.nesting === -1) open.pop()
+    else if (token.type === 'hardbreak') nodes.push(schema.node(HARD_BREAK))
+    else if (text !== '') {
+      const marks = [...open, ...ownMarks(schema, token)]
+      const set = marks.reduce<readonly Mark[]>((set, mark) => mark.addToSet(set), [])
+      nodes.push(schema.text(text, set))
+    }
+  }
+  return Fragment.fromArray(nodes)
+}

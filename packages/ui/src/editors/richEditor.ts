@@ -1,0 +1,56 @@
+import { Editor, type Extensions } from '@tiptap/core'
+import type { Schema, Slice } from '@tiptap/pm/model'
+import type { Autosave } from './autosave.ts'
+
+interface RichEditorOptions {
+  host: HTMLElement
+  extensions: Extensions
+  editable: boolean
+  attributes: Record<string, string>
+  readPastedText(schema: Schema, text: string): Slice
+}
+
+function keepLinkShut(event: MouseEvent) {
+  if (event.target instanceof Element && event.target.closest('a')) event.preventDefault()
+}
+
+/** What the transcript and the summary share: an empty editor whose links open nothing. */
+export function createRichEditor(options: RichEditorOptions): Editor {
+  const editor = new Editor({
+    element: options.host,
+    extensions: options.extensions,
+    editable: options.editable,
+    injectCSS: false,
+    // Pasted text is read as Markdown once; the toolkit's looser rules would eat "2 * 3 * 4".
+    enablePasteRules: false,
+    editorProps: {
+      attributes: options.attributes,
+      clipboardTextParser: (text, _context, _plain, view) =>
+        options.readPastedText(view.state.schema, text),
+    },
+  })
+  editor.view.dom.addEventListener('click', keepLinkShut)
+  editor.view.dom.addEventListener('auxclick', keepLinkShut)
+  return editor
+}
+
+/**
+ * Commits whenever the focus leaves the editor or the page goes away. The function that it returns
+ * destroys the editor, after one last commit if asked.
+ */
+export function commitOnLeave(
+  editor: Editor,
+  { commit, stop }: Pick<Autosave<unknown>, 'commit' | 'stop'>,
+): (save: boolean) => void {
+  const listening = new AbortController()
+  const { signal } = listening
+  editor.view.dom.addEventListener('focusout', commit, { signal })
+  window.addEventListener('pagehide', commit, { signal })
+
+  return (save) => {
+    listening.abort()
+    if (save) void commit()
+    stop()
+    editor.destroy()
+  }
+}

@@ -1,0 +1,67 @@
+import { getSchema } from '@tiptap/core'
+import fc from 'fast-check'
+import { expect, test } from 'vitest'
+import { summaryExtensions } from './extensions.ts'
+import { readMarkdown } from './readMarkdown.ts'
+import { writeMarkdown } from './writeMarkdown.ts'
+
+const schema = getSchema(summaryExtensions)
+
+test.each([
+  [''],
+  ['## Итоги\n\nТекст **жирный**, [ссылка](https://a.example)  \nи https://b.example/a_b\n\n---'],
+  ['- [x] готово\n- [ ] **нет**\n  - вложенный\n    1. глубже\n\n       абзац'],
+  ['9. девять\n10. десять\n    - пункт'],
+  ['> цитата\n>\n> - пункт'],
+  ['````js\nconst a = "```"\n\n  b * c\n````'],
+  ['| a | b \\| c |\n| :--- | ---: |\n| `x` |  |'],
+  ['5 * 3 < 20 & snake_case, <u>x</u> <script>alert(1)</script>'],
+  ['![схема](a.png) [x](javascript:alert(1))\n\n[ref]: https://a.example'],
+  ['# один\n\n###### шесть', '## один\n\n#### шесть'],
+  ['* пункт\n* [ ] задача\n\nстрока\nдальше', '- пункт\n\n- [ ] задача\n\nстрока дальше'],
+])('reads %j and writes it again without losing anything', (markdown, written = markdown) => {
+  const doc = readMarkdown(schema, markdown)
+  doc.check()
+  expect(writeMarkdown(doc)).toBe(written)
+})
+
+test('text typed into any kind of block reads back as that text in that block', () => {
+  const words = fc
+    .string({
+      unit: fc.constantFrom(...'aя1 *_~`\\[]()!<>#.-+=|:', '&lt;', '[ ] ', 'http://a.io/'),
+    })
+    .map((text) => text.trim())
+    .filter(Boolean)
+
+  fc.assert(
+    fc.property(words, words, (a, b) => {
+      const paragraph = (...content: ReturnType<typeof schema.node>[]) =>
+        schema.node('paragraph', null, content)
+      const line = paragraph(schema.text(a))
+      const lines = paragraph(schema.text(a), schema.node('hardBreak'), schema.text(b))
+      const list = (name: string, item: string) =>
+        schema.node(name, null, schema.node(item, null, [lines, line]))
+      const doc = schema.node('doc', null, [
+        lines,
+        schema.node('heading', { level: 2 }, schema.text(a)),
+        list('bulletList', 'listItem'),
+        list('orderedList', 'listItem'),
+        list('taskList', 'taskItem'),
+        schema.node('blockquote', null, [lines, schema.node('codeBlock', null, schema.text(b))]),
+        schema.node(
+          'table',
+          null,
+          schema.node('tableRow', null, schema.node('tableHeader', null, line)),
+        ),
+      ])
+
+      const outline = (root: typeof doc) =>
+        root.children.map((block) => [
+          block.type.name,
+          block.textBetween(0, block.content.size, '¶', '\n'),
+        ])
+      expect(outline(readMarkdown(schema, writeMarkdown(doc)))).toEqual(outline(doc))
+    }),
+    { numRuns: 300, seed: 1 },
+  )
+})

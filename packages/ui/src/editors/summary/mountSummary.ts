@@ -1,0 +1,88 @@
+import type { Editor } from '@tiptap/core'
+import { type Schema, Slice } from '@tiptap/pm/model'
+import { createAutosave, type SaveResult } from '../autosave.ts'
+import { describeTextbox, loadDocument } from '../document.ts'
+import { commitOnLeave, createRichEditor } from '../richEditor.ts'
+import { summaryExtensions } from './extensions.ts'
+import { readMarkdown } from './readMarkdown.ts'
+import { writeMarkdown } from './writeMarkdown.ts'
+
+export interface SummaryOptions {
+  /** The stored Markdown. A new value is shown as soon as no edit would be lost by that. */
+  value: string
+  /** An edit that an earlier editor could not save. Read once, shown, and sent at the next blur. */
+  draft?: string | undefined
+  ariaLabel?: string | undefined
+  onBlurCommit?: ((markdown: string) => SaveResult) | undefined
+  /** Asked as the editor goes away. False drops an unsaved edit whose text has been replaced. */
+  shouldCommitOnUnmount?: (() => boolean) | undefined
+  /** Called after Escape has brought back the stored text. */
+  onEscape?: (() => void) | undefined
+}
+
+function readPastedText(schema: Schema, text: string): Slice {
+  // Markdown drops the spaces around a text, but words pasted into a sentence need theirs.
+  const keepSpaces = text.replace(/^ (?=[\p{L}\p{N}])|(?<=[\p{L}\p{N},.]) $/gu, '&#32;')
+  const { content } = readMarkdown(schema, text.includes('\n') ? text : keepSpaces)
+  return Slice.maxOpen(content, false)
+}
+
+function createEditor(host: HTMLElement, editable: boolean): Editor {
+  const attributes = { role: editable ? 'textbox' : 'none' }
+  return createRichEditor({
+    host,
+    extensions: summaryExtensions,
+    editable,
+    attributes,
+    readPastedText,
+  })
+}
+
+function show(editor: Editor, markdown: string) {
+  loadDocument(editor.view, readMarkdown(editor.schema, markdown))
+}
+
+export function mountSummaryViewer(host: HTMLElement, options: () => SummaryOptions) {
+  const editor = createEditor(host, false)
+  let shown: string | undefined
+
+  return {
+    update() {
+      if (options().value === shown) return
+      shown = options().value
+      show(editor, shown)
+    },
+    unmount: () => editor.destroy(),
+  }
+}
+
+export function mountSummaryEditor(host: HTMLElement, options: () => SummaryOptions) {
+  const editor = createEditor(host, true)
+  const { view } = editor
+  const autosave = createAutosave<string>({
+    stored: options().value,
+    draft: options().draft,
+    show: (markdown) => show(editor, markdown),
+    read: () => writeMarkdown(view.state.doc),
+    equal: Object.is,
+    isEditing: () => editor.isFocused,
+    save: (markdown) => options().onBlurCommit?.(markdown),
+  })
+  const close = commitOnLeave(editor, autosave)
+
+  view.dom.addEventListener('keydown', (event) => {
+    // During a composition Escape belongs to the input method.
+    if (event.key !== 'Escape' || event.isComposing) return
+    autosave.revert()
+    view.dom.blur()
+    options().onEscape?.()
+  })
+
+  return {
+    update() {
+      describeTextbox(view.dom, options().ariaLabel, false)
+      autosave.receive(options().value)
+    },
+    unmount: () => close(options().shouldCommitOnUnmount?.() ?? true),
+  }
+}

@@ -1,0 +1,90 @@
+import { closeHistory } from '@tiptap/pm/history'
+import type { Node } from '@tiptap/pm/model'
+import { type Command, TextSelection, type Transaction } from '@tiptap/pm/state'
+import { groupRuns, newSegmentId, type Run, retag, turnOf } from './runs.ts'
+import { interpolateTc } from './timecode.ts'
+
+const sizeOf = (paragraphs: Run['paragraphs'][number][]) =>
+  paragraphs.reduce((size, { node }) => size + node.content.size, 0)
+
+/** Splits the caret's turn in two, estimating the second one's timecode from the caret's place. */
+export function splitTurn(endSec: number | undefined): Command {
+  return (state, dispatch) => {
+    const tr = state.tr.deleteSelection()
+    const { $from } = tr.selection
+    if (!(tr.selection instanceof TextSelection) || $from.depth !== 1) return false
+
+    const index = $from.index(0)
+    const runs = groupRuns(tr.doc)
+    const runIndex = runs.findLastIndex((run) => run.paragraphs[0].index <= index)
+    const paragraphs = runs[runIndex]?.paragraphs ?? []
+    const before = $from.parentOffset + sizeOf(paragraphs.filter((one) => one.index < index))
+    const turn = { ...turnOf($from.parent), segmentId: newSegmentId() }
+
+    if (before === 0) tr.insert($from.before(), $from.parent.type.create(turn))
+    else {
+      const next = runs[runIndex + 1]
+      const ratio = before / sizeOf(paragraphs)
+      turn.tc &&= interpolateTc(turn.tc, next?.tc ?? null, ratio, next ? undefined : endSec)
+
+      const following = paragraphs.filter((one) => one.index > index)
+      retag(tr, following, turn)
+      tr.split($from.pos, 1, [{ type: $from.parent.type, attrs: turn }])
+    }
+    dispatch?.(tr.scrollIntoView())
+    return true
+  }
+}
+
+function needsSpaceBetween(upper: Node, lower: Node): boolean {
+  return /\S$/.test(upper.lastChild?.text ?? '') && /^\S/.test(lower.textContent)
+}
+
+function glue(tr: Transaction, run: Run | undefined): boolean {
+  if (!run) return false
+  const [first, ...rest] = run.paragraphs
+  const upper = tr.doc.maybeChild(first.index - 1)
+  if (!upper) return false
+
+  retag(tr, rest, turnOf(upper))
+  tr.join(first.pos)
+  if (needsSpaceBetween(upper, first.node)) tr.insert(first.pos - 1, upper.type.schema.text(' '))
+  return true
+}
+
+const findRun = (doc: Node, segmentId: string) =>
+  groupRuns(doc).find((run) => run.segmentId === segmentId)
+
+/** Joins a turn to the one before it, whose id, speaker and timecode it takes. */
+export function glueWithPrevious(segmentId: string): Command {
+  return (state, dispatch) => {
+    const tr = closeHistory(state.tr)
+    if (!glue(tr, findRun(state.doc, segmentId))) return false
+    dispatch?.(tr)
+    return true
+  }
+}
+
+/** The same from the keyboard, when the caret stands at the very start of a turn. */
+export const glueBackward: Command = (state, dispatch) => {
+  const { $from, empty } = state.selection
+  if (!empty || $from.depth !== 1 || $from.parentOffset > 0) return false
+
+  const { tr } = state
+  const run = groupRuns(state.doc).find((one) => one.paragraphs[0].index === $from.index(0))
+  if (!glue(tr, run)) return false
+  dispatch?.(tr.scrollIntoView())
+  return true
+}
+
+export function reassign(segmentId: string, speakerId: string): Command {
+  return (state, dispatch) => {
+    const paragraphs = findRun(state.doc, segmentId)?.paragraphs ?? []
+    if (paragraphs.every(({ node }) => turnOf(node).speakerId === speakerId)) return false
+
+    const tr = closeHistory(state.tr)
+    retag(tr, paragraphs, { speakerId })
+    dispatch?.(tr)
+    return true
+  }
+}

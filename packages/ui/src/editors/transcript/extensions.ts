@@ -1,0 +1,79 @@
+import { type Editor, Extension, type Extensions } from '@tiptap/core'
+import { Document } from '@tiptap/extension-document'
+import { Paragraph } from '@tiptap/extension-paragraph'
+import { Dropcursor, UndoRedo } from '@tiptap/extensions'
+import { keymap } from '@tiptap/pm/keymap'
+import { Plugin } from '@tiptap/pm/state'
+import { Decoration, DecorationSet } from '@tiptap/pm/view'
+import { inlineExtensions } from '../markdown/marks.ts'
+import { glueBackward, splitTurn } from './commands.ts'
+import { identifyRuns, turnOf } from './runs.ts'
+import { type Labels, labelNodeView, plainNodeView } from './views.ts'
+
+/** Neither written into HTML nor read from it, so that pasted text cannot pose as another turn. */
+const turnAttribute = { default: null, rendered: false, parseHTML: () => null }
+
+const identifiedRuns = () =>
+  new Plugin({
+    appendTransaction(transactions, before, after) {
+      if (!transactions.some((tr) => tr.docChanged)) return null
+      const { tr } = after
+      identifyRuns(tr, turnOf(before.doc.child(0)))
+      return tr.docChanged ? tr : null
+    },
+  })
+
+const TurnParagraph = Paragraph.extend({
+  addAttributes: () => ({ segmentId: turnAttribute, speakerId: turnAttribute, tc: turnAttribute }),
+  // The toolkit's "make this a paragraph" shortcut has nothing to do here.
+  addKeyboardShortcuts: () => ({}),
+  addProseMirrorPlugins: () => [identifiedRuns()],
+})
+
+const common: Extensions = [Document, ...inlineExtensions, UndoRedo, Dropcursor]
+
+export const plainExtensions: Extensions = [
+  ...common,
+  TurnParagraph.extend({
+    addNodeView:
+      () =>
+      ({ node }) =>
+        plainNodeView(node),
+  }),
+]
+
+function activeLine(editor: Editor): Plugin {
+  return new Plugin({
+    props: {
+      decorations({ doc, selection: { $from, empty } }) {
+        if (!editor.isFocused || !empty || $from.depth !== 1) return null
+        const line = Decoration.node($from.before(), $from.after(), { class: 'is-active' })
+        return DecorationSet.create(doc, [line])
+      },
+    },
+  })
+}
+
+export function speakerExtensions(labels: Labels, endSec: () => number | undefined): Extensions {
+  const TurnEditing = Extension.create({
+    name: 'turnEditing',
+    addProseMirrorPlugins() {
+      const keys = keymap({
+        Enter: (state, dispatch) => splitTurn(endSec())(state, dispatch),
+        Backspace: glueBackward,
+      })
+      return [keys, activeLine(this.editor)]
+    },
+  })
+
+  return [
+    ...common,
+    TurnParagraph.extend({
+      addNodeView:
+        () =>
+        ({ node, view }) =>
+          labelNodeView(node, view, labels),
+    }),
+    TurnEditing,
+  ]
+}

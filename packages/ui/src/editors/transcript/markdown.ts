@@ -1,0 +1,70 @@
+import { Fragment, type Schema } from '@tiptap/pm/model'
+import { joinLines, splitLines, textNodes } from '../document.ts'
+import { createParser, readInline } from '../markdown/readInline.ts'
+import { type Dialect, writeInline, writeUnchecked } from '../markdown/writeInline.ts'
+
+// A segment is read line by line and only for its inline marks. Headings, lists, tables and
+// indentation are therefore plain text, which an edit elsewhere in the segment cannot damage.
+
+const parser = createParser().disable(['entity', 'autolink'])
+const RISKY = /[\\`*_~[\]!]|:(?=\/\/)/g
+const FENCE = /^[\s>]*(`{3,}(?=[^`]*$)|~{3,})(.*)$/
+
+function readLine(schema: Schema, line: string): Fragment {
+  return readInline(schema, parser.parseInline(line, {})[0])
+}
+
+/** Is told the lines of a text in order, and says of each whether it belongs to fenced code. */
+function trackFences(): (line: string, mayOpen?: boolean) => boolean {
+  let opening: string | undefined
+
+  return (line, mayOpen = true) => {
+    const [, fence, rest] = FENCE.exec(line) ?? []
+    if (opening === undefined) {
+      opening = mayOpen ? fence : undefined
+      return opening !== undefined
+    }
+    if (fence?.startsWith(opening) && rest?.trim() === '') opening = undefined
+    return true
+  }
+}
+
+const withLineFeeds = (text: string) => text.replace(/\r\n?/g, '\n')
+
+/** The content of each paragraph of a segment's text. There is always at least one. */
+export function readParagraphs(schema: Schema, text: string): Fragment[] {
+  const isCode = trackFences()
+  const nodesOf = (line: string) =>
+    isCode(line) ? textNodes(schema, line) : readLine(schema, line).content
+
+  return withLineFeeds(text)
+    .split('\n\n')
+    .map((paragraph) => joinLines(schema, paragraph.split('\n').map(nodesOf)))
+}
+
+/** The text of a segment. Lines that still read as in `storedText` keep their exact writing. */
+export function writeParagraphs(schema: Schema, paragraphs: Fragment[], storedText = ''): string {
+  const dialect: Dialect = {
+    risky: RISKY,
+    read: (line) => (FENCE.test(line) ? undefined : readLine(schema, line)),
+  }
+  const keyOf = (line: Fragment) => JSON.stringify(line.toJSON())
+  const storedLines = new Map(
+    withLineFeeds(storedText)
+      .split('\n')
+      .map((line) => [keyOf(readLine(schema, line)), line]),
+  )
+  const isCode = trackFences()
+
+  function writeLine(line: Fragment): string {
+    const unchecked = writeUnchecked(line)
+    // The markers of a struck "~" look like a fence too, but were not typed as one.
+    const unmarked = line.content.every((node) => node.marks.length === 0)
+    if (isCode(unchecked, unmarked)) return unchecked
+    return storedLines.get(keyOf(line)) ?? writeInline(line, dialect)
+  }
+
+  return paragraphs
+    .map((paragraph) => splitLines(paragraph).map(Fragment.fromArray).map(writeLine).join('\n'))
+    .join('\n\n')
+}

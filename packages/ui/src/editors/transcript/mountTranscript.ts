@@ -1,0 +1,137 @@
+import { Fragment, type Schema, Slice } from '@tiptap/pm/model'
+import type { Command } from '@tiptap/pm/state'
+import { createAutosave, type SaveResult } from '../autosave.ts'
+import { describeTextbox, loadDocument } from '../document.ts'
+import { commitOnLeave, createRichEditor } from '../richEditor.ts'
+import { glueWithPrevious, reassign } from './commands.ts'
+import { plainExtensions, speakerExtensions } from './extensions.ts'
+import { readParagraphs } from './markdown.ts'
+import { dropEmptyRuns, groupRuns, speakersIn } from './runs.ts'
+import {
+  createSegmentCodec,
+  type Segments,
+  segmentsEqual,
+  type TranscriptSegment,
+} from './segments.ts'
+import type { LabelOptions, Labels } from './views.ts'
+
+export interface TranscriptOptions extends LabelOptions {
+  /** The stored transcript. A new list is shown as soon as no edit would be lost by that. */
+  segments: Segments
+  /** An edit that an earlier editor could not save. Read once, shown, and sent at the next commit. */
+  draft?: Segments | undefined
+  variant: 'speaker' | 'plain' | 'note'
+  /** The speaker of segments that have none. While it is empty, nothing is saved. */
+  defaultSpeakerId: string
+  onCommit(segments: TranscriptSegment[]): SaveResult
+  /** Asked as the editor goes away. False drops an unsaved edit whose text has been replaced. */
+  shouldCommitOnUnmount?: (() => boolean) | undefined
+  readOnly?: boolean | undefined
+  ariaLabel?: string | undefined
+  /** The meeting's end, from which the timecode of a split last turn is estimated. */
+  endSec?: number | undefined
+  /** Told the sorted speakers who own any text, whenever that set changes ("speaker" only). */
+  onSpeakersInDocChange?: ((speakerIds: string[]) => void) | undefined
+}
+
+export interface TranscriptEditorHandle {
+  reassign(segmentId: string, speakerId: string): void
+  glueWithPrevious(segmentId: string): void
+  /** Commits now, and resolves to whether the transcript is saved. Never rejects. */
+  flush(): Promise<boolean>
+  /** Focuses a turn's name, or the editor when the turn is gone. */
+  focusSpeaker(segmentId: string): void
+}
+
+export interface MountedTranscript {
+  handle: TranscriptEditorHandle
+  /** Follows options that have changed. */
+  update(): void
+  unmount(): void
+}
+
+function readPastedText(schema: Schema, text: string): Slice {
+  const paragraphs = readParagraphs(schema, text).map((one) => schema.node('paragraph', null, one))
+  return Slice.maxOpen(Fragment.fromArray(paragraphs))
+}
+
+export function mountTranscript(
+  host: HTMLElement,
+  options: () => TranscriptOptions,
+): MountedTranscript {
+  const bySpeakers = options().variant === 'speaker'
+  const labels: Labels = { options, redraws: new Set() }
+  const editor = createRichEditor({
+    host,
+    extensions: bySpeakers ? speakerExtensions(labels, () => options().endSec) : plainExtensions,
+    editable: !options().readOnly,
+    attributes: { spellcheck: 'false' },
+    readPastedText,
+  })
+  const { view } = editor
+  const codec = createSegmentCodec(editor.schema, () => options().defaultSpeakerId)
+  const lines = () => view.dom.querySelectorAll<HTMLElement>(':scope > .line')
+
+  let reportedSpeakers: string | undefined
+  function reportSpeakers() {
+    if (!bySpeakers) return
+    const speakerIds = speakersIn(view.state.doc)
+    if (speakerIds.join('\n') === reportedSpeakers) return
+    reportedSpeakers = speakerIds.join('\n')
+    options().onSpeakersInDocChange?.(speakerIds)
+  }
+  editor.on('update', reportSpeakers)
+
+  const autosave = createAutosave<Segments>({
+    stored: options().segments,
+    draft: options().draft,
+    show(segments) {
+      loadDocument(view, codec.toDoc(segments))
+      for (const [index, line] of lines().entries()) line.style.setProperty('--i', String(index))
+      reportSpeakers()
+    },
+    read(baseline) {
+      const runs = groupRuns(view.state.doc)
+      return codec.toSegments(bySpeakers ? dropEmptyRuns(runs) : runs, baseline)
+    },
+    equal: segmentsEqual,
+    isEditing: () => editor.isFocused,
+    canSave: () => options().defaultSpeakerId !== '',
+    save: (segments) => options().onCommit([...segments]),
+  })
+  const close = commitOnLeave(editor, autosave)
+
+  function applyAndCommit(command: Command) {
+    if (editor.isDestroyed || !editor.isEditable) return
+    if (command(view.state, view.dispatch)) void autosave.commit()
+  }
+
+  return {
+    handle: {
+      reassign: (segmentId, speakerId) => applyAndCommit(reassign(segmentId, speakerId)),
+      glueWithPrevious: (segmentId) => applyAndCommit(glueWithPrevious(segmentId)),
+      flush: autosave.commit,
+      focusSpeaker(segmentId) {
+        if (editor.isDestroyed) return
+        const line = [...lines()].find((one) => one.dataset.segmentId === segmentId)
+        const name = line?.querySelector<HTMLElement>('.who[tabindex]')
+        if (name) name.focus()
+        else view.focus()
+      },
+    },
+
+    update() {
+      const { segments, readOnly = false, ariaLabel } = options()
+      if (readOnly === editor.isEditable) {
+        // An element that stops being editable loses the focus without saying so.
+        view.dom.blur()
+        editor.setEditable(!readOnly, false)
+      }
+      describeTextbox(view.dom, ariaLabel, readOnly)
+      autosave.receive(segments)
+      for (const redraw of labels.redraws) redraw()
+    },
+
+    unmount: () => close(options().shouldCommitOnUnmount?.() ?? true),
+  }
+}

@@ -1,0 +1,117 @@
+import type { Fragment, Node, Schema } from '@tiptap/pm/model'
+import { readParagraphs, writeParagraphs } from './markdown.ts'
+import { newSegmentId, type Run } from './runs.ts'
+
+export interface TranscriptSegment {
+  id: string
+  speakerId: string
+  tc: string
+  /** Markdown. */
+  text: string
+  /** The text is as the machine wrote it. The editor always gives this field. */
+  ai?: boolean | undefined
+}
+
+export type Segments = readonly TranscriptSegment[]
+
+const FIRST_TC = '00:00'
+
+export function segmentsEqual(a: Segments, b: Segments): boolean {
+  return (
+    a.length === b.length &&
+    a.every(({ id, text, speakerId, tc, ai }, index) => {
+      const other = b[index]
+      return (
+        id === other?.id &&
+        text === other.text &&
+        speakerId === other.speakerId &&
+        tc === other.tc &&
+        Boolean(ai) === Boolean(other.ai)
+      )
+    })
+  )
+}
+
+/** Neighbours that share an id become one segment; a later repeat of an id gets a new one. */
+function withUniqueIds(segments: Segments): TranscriptSegment[] {
+  const unique: TranscriptSegment[] = []
+  const used = new Set<string>()
+
+  for (const [index, segment] of segments.entries()) {
+    const last = unique.at(-1)
+    if (last && segments[index - 1]?.id === segment.id) last.text += `\n\n${segment.text}`
+    else {
+      const taken = segment.id === '' || used.has(segment.id)
+      unique.push({ ...segment, id: taken ? newSegmentId() : segment.id })
+    }
+    used.add(segment.id)
+  }
+  return unique
+}
+
+/** A text together with the paragraphs that it stands for. */
+interface Writing {
+  text: string
+  paragraphs: Fragment[]
+}
+
+function standsFor(writing: Writing | undefined, paragraphs: Fragment[]): writing is Writing {
+  return (
+    writing?.paragraphs.length === paragraphs.length &&
+    writing.paragraphs.every((content, index) => paragraphs[index]?.eq(content))
+  )
+}
+
+/**
+ * Turns segments into a document and back. It remembers the text of every run, so that only edited
+ * runs are written and all others go back byte for byte as they came.
+ */
+export function createSegmentCodec(schema: Schema, defaultSpeakerId: () => string) {
+  const loaded = new Map<string, Writing>()
+  const written = new Map<string, Writing>()
+
+  function textOf(id: string, run: Run): string {
+    const paragraphs = run.paragraphs.map(({ node }) => node.content)
+    const known = [loaded.get(id), written.get(id)].find((one) => standsFor(one, paragraphs))
+    if (known) return known.text
+
+    const text = writeParagraphs(schema, paragraphs, loaded.get(id)?.text)
+    written.set(id, { text, paragraphs })
+    return text
+  }
+
+  return {
+    toDoc(segments: Segments): Node {
+      loaded.clear()
+      written.clear()
+      const empty = { id: newSegmentId(), speakerId: defaultSpeakerId(), tc: FIRST_TC, text: '' }
+
+      const nodes = withUniqueIds(segments.length > 0 ? segments : [empty]).flatMap((segment) => {
+        const { id, speakerId, tc, text } = segment
+        const paragraphs = readParagraphs(schema, text)
+        loaded.set(id, { text, paragraphs })
+        const attrs = { segmentId: id, speakerId, tc }
+        return paragraphs.map((content) => schema.node('paragraph', attrs, content))
+      })
+      return schema.topNodeType.create(null, nodes)
+    },
+
+    /** A segment keeps the `ai` flag that it has in `baseline` only while its text is the same. */
+    toSegments(runs: Run[], baseline: Segments): TranscriptSegment[] {
+      const before = new Map(baseline.map((segment) => [segment.id, segment]))
+
+      return runs.map((run) => {
+        const id = run.segmentId ?? newSegmentId()
+        const text = textOf(id, run)
+        const old = before.get(id)
+        return {
+          id,
+          speakerId: run.speakerId || defaultSpeakerId(),
+          tc: run.tc ?? FIRST_TC,
+          text,
+          ai: old?.text === text && Boolean(old.ai),
+        }
+      })
+    },
+  }
+}

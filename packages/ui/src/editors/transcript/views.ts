@@ -1,0 +1,143 @@
+import type { Node } from '@tiptap/pm/model'
+import type { EditorView, NodeView } from '@tiptap/pm/view'
+import { turnOf } from './runs.ts'
+
+export interface SpeakerClickInfo {
+  segmentId: string
+  speakerId: string
+  /** Where the name is, in viewport coordinates. */
+  anchor: DOMRect
+  /** False for the first turn, which has none before it. */
+  canGlue: boolean
+  trigger: HTMLElement
+}
+
+export interface LabelOptions {
+  speakerName(speakerId: string): string
+  speakerColor?: ((speakerId: string) => string | undefined) | undefined
+  onSeek?: ((tc: string) => void) | undefined
+  /** When given, the speakers' names are menu triggers. */
+  onSpeakerClick?: ((info: SpeakerClickInfo) => void) | undefined
+  /** The segment whose menu is open. */
+  openSpeakerMenuFor?: string | null | undefined
+  speakerMenuLabel?: string | undefined
+}
+
+/** What the labels of one editor share: the owner's latest options, and how to redraw each. */
+export interface Labels {
+  options(): LabelOptions
+  redraws: Set<() => void>
+}
+
+function element(tag: string, className = ''): HTMLElement {
+  return Object.assign(document.createElement(tag), className ? { className } : {})
+}
+
+// A transcript has thousands of labels, so a redraw touches only what differs.
+function setAttribute(target: HTMLElement, name: string, value: string | null | undefined) {
+  if (value === null || value === undefined) target.removeAttribute(name)
+  else if (target.getAttribute(name) !== value) target.setAttribute(name, value)
+}
+
+function setText(target: HTMLElement, text: string) {
+  if (target.textContent !== text) target.textContent = text
+}
+
+function drawName(who: HTMLElement, paragraph: Node, options: LabelOptions) {
+  const { segmentId, speakerId } = turnOf(paragraph)
+  setText(who, speakerId ? options.speakerName(speakerId) : '')
+  who.style.setProperty('--speaker-color', (speakerId && options.speakerColor?.(speakerId)) || null)
+
+  const menuAttributes = {
+    role: 'button',
+    tabindex: '0',
+    'aria-haspopup': 'menu',
+    'aria-expanded': String(segmentId !== null && segmentId === options.openSpeakerMenuFor),
+    'aria-description': options.speakerMenuLabel,
+    'data-tip': options.speakerMenuLabel,
+  }
+  for (const [name, value] of Object.entries(menuAttributes)) {
+    setAttribute(who, name, options.onSpeakerClick ? value : null)
+  }
+}
+
+/** A paragraph under its timecode and its speaker's name. */
+export function labelNodeView(initial: Node, view: EditorView, labels: Labels): NodeView {
+  let paragraph = initial
+  const line = element('div', 'line')
+  const time = element('span', 'tc')
+  const who = element('span', 'who')
+  const text = element('p')
+  const body = element('div')
+  body.append(who, text)
+  line.append(time, body)
+
+  function draw() {
+    const { segmentId, tc } = turnOf(paragraph)
+    setAttribute(line, 'data-segment-id', segmentId)
+    setText(time, tc ?? '')
+    drawName(who, paragraph, labels.options())
+  }
+
+  function openMenu() {
+    const { segmentId, speakerId } = turnOf(paragraph)
+    if (segmentId === null) return
+    labels.options().onSpeakerClick?.({
+      segmentId,
+      speakerId: speakerId ?? '',
+      anchor: who.getBoundingClientRect(),
+      canGlue: turnOf(view.state.doc.child(0)).segmentId !== segmentId,
+      trigger: who,
+    })
+  }
+
+  for (const label of [time, who]) {
+    label.setAttribute('contenteditable', 'false')
+    // The caret and the focus stay where they are.
+    label.addEventListener('mousedown', (event) => event.preventDefault())
+  }
+  time.addEventListener('click', () => {
+    const { tc } = turnOf(paragraph)
+    if (tc) labels.options().onSeek?.(tc)
+  })
+  who.addEventListener('click', openMenu)
+  who.addEventListener('keydown', (event) => {
+    if (event.key !== 'Enter' && event.key !== ' ') return
+    event.preventDefault()
+    event.stopPropagation()
+    openMenu()
+  })
+
+  draw()
+  labels.redraws.add(draw)
+
+  return {
+    dom: line,
+    contentDOM: text,
+    update(next) {
+      paragraph = next
+      draw()
+      return true
+    },
+    stopEvent: ({ target }) => target === who,
+    ignoreMutation: ({ type, target }) => type !== 'selection' && !text.contains(target),
+    destroy: () => void labels.redraws.delete(draw),
+  }
+}
+
+export function plainNodeView(initial: Node): NodeView {
+  const text = element('p')
+  const update = (paragraph: Node) => {
+    setAttribute(text, 'data-segment-id', turnOf(paragraph).segmentId)
+    return true
+  }
+  update(initial)
+
+  return {
+    dom: text,
+    contentDOM: text,
+    update,
+    // The owner highlights a cited paragraph by giving it a class.
+    ignoreMutation: ({ type, target }) => type === 'attributes' && target === text,
+  }
+}
