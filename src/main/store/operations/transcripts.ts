@@ -8,7 +8,7 @@ import {
   usedSpeakers,
 } from '@kelo/shared-types'
 import { MAX_PARTICIPANTS } from '@kelo/validation'
-import { PALETTE, paletteColor } from '../../../shared/palette.ts'
+import { nextSpeaker } from '../../../shared/nextSpeaker.ts'
 import type { Tables } from '../tables/tables.ts'
 
 export function transcriptOperations({ db, meetings, searchRows, transcriptRows, change }: Tables) {
@@ -123,23 +123,4 @@ function checkSpeakers({ id, kind, speakers, segments }: Meeting): void {
 function participants(meeting: Meeting): string[] {
   const speaking = usedSpeakers(meeting).map((speaker) => speaker.id)
   return [...new Set([...usedParticipantIds(meeting), ...speaking])]
-}
-
-/** Hidden speakers leave their colours and places free, but their numbers are never given again. */
-function nextSpeaker(meeting: Meeting): Speaker {
-  if (meeting.kind === 'note') throw new Error(`createSpeaker: meeting ${meeting.id} is a note`)
-  const used = usedSpeakers(meeting)
-  if (used.length >= MAX_PARTICIPANTS) {
-    throw new Error(`createSpeaker: meeting ${meeting.id} already has ${MAX_PARTICIPANTS} speakers`)
-  }
-  const nextNumber = (field: 'id' | 'name', pattern: RegExp) => {
-    const taken = meeting.speakers.map((speaker) => Number(pattern.exec(speaker[field])?.[1] ?? 0))
-    return Math.max(0, ...taken) + 1
-  }
-  const freeColor = PALETTE.find((color) => used.every((speaker) => speaker.color !== color))
-  return {
-    id: `s${nextNumber('id', /^s(\d+)$/)}`,
-    name: `Спикер ${nextNumber('name', /^Спикер (\d+)$/)}`,
-    color: freeColor ?? paletteColor(used.length),
-  }
 }
