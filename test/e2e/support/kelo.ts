@@ -12,6 +12,7 @@ import { generatedModelsDir } from '../../support/generatedModels/modelsFolder.t
 import type { DesktopSetup } from '../../support/scriptedDesktop.ts'
 import { type Remote, startHostProcess } from './hostProcess.ts'
 import type { Pose } from './posedHost.ts'
+import { skipIntro } from './skipIntro.ts'
 
 /** By default: a Mac that speaks Russian, with the models ready. */
 export interface LaunchOptions
@@ -25,6 +26,8 @@ export interface LaunchOptions
   /** The language of a first run. */
   locale?: Locale
   theme?: ThemeMode
+  /** Lets the launch intro play for its three seconds. */
+  intro?: boolean
   env?: NodeJS.ProcessEnv
   build?: Partial<BuildSettings>
   cwd?: string
@@ -111,6 +114,7 @@ export function createInstallation(home: string, page: Page, backendUrl: string)
           localStorage.setItem('kelo.theme', theme)
       }, options.theme)
     }
+    if (!options.intro) await skipIntro(page)
     await page.goto(url)
 
     async function end(stop: () => Promise<unknown>): Promise<void> {
