@@ -1,16 +1,14 @@
 import { execFileSync } from 'node:child_process'
 import path from 'node:path'
 import { requireFfmpeg } from '../../src/main/audio/ffmpeg.ts'
-import { findFfmpeg } from '../../src/main/audio/findFfmpeg.ts'
+import { findFfmpeg } from '../../src/main/shell/findFfmpeg.ts'
 
 /** The FFmpeg that Kelo itself would use in this checkout. */
 export function testFfmpeg(): string {
   return requireFfmpeg(
     findFfmpeg({
-      platform: process.platform,
       isPackaged: false,
       mainCode: path.join(import.meta.dirname, '../../out/main'),
-      searchPath: process.env.PATH,
     }),
   )
 }

@@ -68,6 +68,8 @@ export interface Paths {
   resources: string
   /** The folder of the main bundle; the UI and the bridge lie beside it. */
   mainCode: string
+  /** The FFmpeg that runs on this machine, if there is one. */
+  ffmpeg(): string | undefined
 }
 
 export interface Cancellable {

@@ -2,6 +2,7 @@ import os from 'node:os'
 import path from 'node:path'
 import type { PagePrompts } from '../../../shared/browserHost/protocol.ts'
 import { createListeners } from '../../../shared/listeners.ts'
+import { findFfmpeg } from '../findFfmpeg.ts'
 import { processErrors } from '../processErrors.ts'
 import type {
   Capture,
@@ -111,6 +112,7 @@ export function createBrowserShell(options: BrowserShellOptions) {
       downloads: () => path.join(os.homedir(), 'Downloads'),
       resources: path.join(options.outDir, '..', 'resources'),
       mainCode,
+      ffmpeg: () => findFfmpeg({ isPackaged: false, mainCode }),
     },
     crashes: {
       ...processErrors,

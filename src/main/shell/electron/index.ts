@@ -8,6 +8,7 @@ import {
   safeStorage,
   session,
 } from 'electron'
+import { findFfmpeg } from '../findFfmpeg.ts'
 import { processErrors } from '../processErrors.ts'
 import type { Shell } from '../shell.ts'
 import { createElectronDesktop } from './desktop.ts'
@@ -47,6 +48,7 @@ export function createElectronShell(mainCode: string): Shell {
       downloads: () => app.getPath('downloads'),
       resources: process.resourcesPath,
       mainCode,
+      ffmpeg: () => findFfmpeg({ isPackaged: app.isPackaged, mainCode }),
     },
 
     crashes: {

@@ -2,12 +2,11 @@ import fs from 'node:fs'
 import path from 'node:path'
 
 interface FfmpegSearch {
-  platform: NodeJS.Platform
+  platform?: NodeJS.Platform
   isPackaged: boolean
   /** The folder of the main bundle, two levels below the application's root. */
   mainCode: string
-  /** The value of PATH. */
-  searchPath: string | undefined
+  searchPath?: string
 }
 
 /**
@@ -15,7 +14,8 @@ interface FfmpegSearch {
  * if it has been downloaded, and otherwise the one on the PATH.
  */
 export function findFfmpeg(search: FfmpegSearch): string | undefined {
-  const { platform, isPackaged, mainCode, searchPath = '' } = search
+  const { isPackaged, mainCode } = search
+  const { platform = process.platform, searchPath = process.env.PATH ?? '' } = search
   const root = path.resolve(mainCode, '..', '..')
   // A program cannot be started from inside the application's archive.
   const unpackedRoot = root.replace(/\.asar$/, '.asar.unpacked')
