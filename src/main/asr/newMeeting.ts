@@ -1,5 +1,6 @@
 import type { Meeting } from '@kelo/shared-types'
 import { dateGroup, formatDate, formatDateLabel, formatTime } from '../../shared/meetingDate.ts'
+import { timeOrderedId } from '../util/timeOrderedId.ts'
 import type { NewMeetingRequest, TranscribedAudio } from './records.ts'
 import { wavDurationSec } from './wav.ts'
 
@@ -10,10 +11,6 @@ type MeetingHeader = Pick<
   Meeting,
   'id' | 'title' | 'date' | 'dateLabel' | 'group' | 'time' | 'durationMin' | 'source' | 'project'
 >
-
-function meetingId(): string {
-  return `m${Date.now().toString(36)}`
-}
 
 /** The length that a meeting is listed with: the nearest whole minute, and at least one. */
 export function wholeMinutes(seconds: number): number {
@@ -26,7 +23,7 @@ function buildMeetingHeader(
   durationMin: number,
 ): MeetingHeader {
   return {
-    id: meetingId(),
+    id: timeOrderedId('m'),
     title: title?.trim() || DEFAULT_MEETING_TITLE,
     date: formatDate(start),
     dateLabel: formatDateLabel(start),

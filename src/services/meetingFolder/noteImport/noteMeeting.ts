@@ -1,5 +1,5 @@
-import { randomInt } from 'node:crypto'
 import { type Meeting, NO_TIMECODE } from '@kelo/shared-types'
+import { timeOrderedId } from '../../../main/util/timeOrderedId.ts'
 import { timedNoteDisplay } from '../noteDisplay.ts'
 import { chunkNoteContent } from './chunkNoteContent.ts'
 import { decodeNoteContent } from './noteContent.ts'
@@ -21,7 +21,7 @@ export interface AddNoteBufferRequest {
 /** Turns a document into a meeting of the kind "note", or throws if its content is refused. */
 export function buildNoteMeeting(request: AddNoteBufferRequest): Meeting {
   const chunks = chunkNoteContent(decodeNoteContent(request.buffer))
-  const id = generateNoteId()
+  const id = timeOrderedId('note')
   return {
     id,
     kind: 'note',
@@ -52,9 +52,4 @@ function schedule({ date, startedAtMs, durationMin }: AddNoteBufferRequest) {
     return { ...timedNoteDisplay(start, 0), time: '', durationMin: 0 }
   }
   return { ...timedNoteDisplay(start, durationMin), durationMin, startedAtUtc: start.toISOString() }
-}
-
-function generateNoteId(): string {
-  const random = randomInt(36 ** 4).toString(36)
-  return `note${Date.now().toString(36)}${random.padStart(4, '0')}`
 }
