@@ -30,3 +30,17 @@ export function createListeners<Args extends unknown[] = []>(): Listeners<Args> 
     },
   }
 }
+
+/** A listener whose failure is logged as `failure`, and keeps no other listener from running. */
+export function guarded<Args extends unknown[]>(
+  listener: (...args: Args) => void,
+  failure: string,
+): (...args: Args) => void {
+  return (...args) => {
+    try {
+      listener(...args)
+    } catch (error) {
+      console.error(failure, error)
+    }
+  }
+}

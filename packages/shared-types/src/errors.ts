@@ -9,3 +9,6 @@ export const CAPTURE_ERROR_SYSTEM_AUDIO_DENIED = 'SystemAudioDeniedError'
 
 /** Ends the message of a failure after which the recording's audio lies in "unsaved-recordings". */
 export const RECORDING_RESCUED_MARK = ' [recording_rescued]'
+
+/** Ends the message of a failed recognition whose recording was stored, to be transcribed later. */
+export const RECORDING_KEPT_MARK = ' [recording_kept]'

@@ -20,6 +20,11 @@ interface Track {
   isWritten: boolean
 }
 
+/** Where recordings wait to become meetings. A quit purges it. */
+export function recordingsTempDir(systemTempDir: string): string {
+  return path.join(systemTempDir, 'kelo-recordings')
+}
+
 /** Turns the captured tracks of finished recordings into WAV files. Calls may overlap. */
 export class RecordingSession {
   readonly #deps: RecordingSessionDeps

@@ -1,4 +1,4 @@
-import { createListeners, type Unsubscribe } from '../../shared/listeners.ts'
+import { createListeners, guarded, type Unsubscribe } from '../../shared/listeners.ts'
 import type { Dialogs } from '../shell/shell.ts'
 
 /** Counts the native dialogs that are open, so that announcements can stay away meanwhile. */
@@ -34,12 +34,6 @@ export function createNativeDialogScope(dialogs: Dialogs): NativeDialogScope {
     },
     getNativeDialogCount: () => count,
     subscribeNativeDialogs: (listener) =>
-      listeners.add((current) => {
-        try {
-          listener(current)
-        } catch (error) {
-          console.error('Kelo: native dialog notification failed', error)
-        }
-      }),
+      listeners.add(guarded(listener, 'Kelo: native dialog notification failed')),
   }
 }

@@ -10,6 +10,8 @@ import type {
 import { JobQueue } from './jobQueue.ts'
 import type { AsrJob, AsrResult, WorkerIn } from './protocol.ts'
 
+export const WORKER_STOPPED_MSG = 'Kelo: the transcription worker stopped unexpectedly'
+
 /** The job was cancelled or its host disposed. A crash of the worker is an ordinary error. */
 export class WorkerCancelledError extends Error {
   override name = 'WorkerCancelledError'
@@ -31,7 +33,7 @@ export class AsrWorkerHost {
       init: { kind: 'init', asrDir, correctionCsv } satisfies WorkerIn,
       internalIdPrefix: 'internal-',
       cancelError: () => new WorkerCancelledError(),
-      crashMessage: 'Kelo: the transcription worker stopped unexpectedly',
+      crashMessage: WORKER_STOPPED_MSG,
     })
   }
 

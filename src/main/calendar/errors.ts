@@ -1,0 +1,21 @@
+import { CALENDAR_EVENT_MISSING, CALENDAR_EVENT_TAKEN } from '@kelo/validation'
+
+// Only a message reaches the page, so each message is a bare code that the page has a text for.
+
+/** The event is not, or no longer, in the cache of a connected calendar. */
+export class CalendarEventMissingError extends Error {
+  override name = 'CalendarEventMissingError'
+
+  constructor() {
+    super(CALENDAR_EVENT_MISSING)
+  }
+}
+
+/** Another meeting or note is already linked to the event. */
+export class CalendarEventTakenError extends Error {
+  override name = 'CalendarEventTakenError'
+
+  constructor() {
+    super(CALENDAR_EVENT_TAKEN)
+  }
+}

@@ -1,0 +1,75 @@
+import type { MeResponse } from '@kelo/shared-types'
+import { PLACEHOLDER_PROFILE } from '../../../shared/placeholderProfile.ts'
+import type { AnalyticsClient } from '../../analytics/analyticsClient.ts'
+import { createRestoreReports } from '../../analytics/restoreReports.ts'
+import type { BackendClient } from '../../backend/backendClient.ts'
+import { ACCOUNT_CHANGED_MESSAGE } from '../../backend/errors.ts'
+import type { TokenStore } from '../../backend/tokenStore.ts'
+import type { Machine } from '../../shell/shell.ts'
+import { createDeviceHash } from '../../util/deviceHash.ts'
+import type { Members } from '../members.ts'
+import type { AccountState } from './accountState.ts'
+
+/** The page shows nothing else meanwhile. It covers a refused read, a refresh and a second read. */
+const RESTORE_TIMEOUT_MS = 8000
+
+interface AccountDeps {
+  backend: BackendClient
+  account: AccountState
+  tokenStore: Pick<TokenStore, 'isAvailable'>
+  analytics: Pick<AnalyticsClient, 'track'>
+  machine: Pick<Machine, 'id'>
+}
+
+export function accountMembers({ backend, account, tokenStore, analytics, machine }: AccountDeps) {
+  const deviceHash = createDeviceHash(machine.id)
+  const reports = createRestoreReports()
+
+  function adopt(me: MeResponse): MeResponse {
+    account.adopt(me)
+    return me
+  }
+
+  return {
+    async getAuth() {
+      const isSameAccount = account.watch()
+      const outcome = await backend.restore(RESTORE_TIMEOUT_MS)
+
+      if (outcome === 'timeout') {
+        console.warn('Kelo: session restore timed out')
+        if (reports.shouldReportAuthRestoreTimeout()) analytics.track('auth_restore_timeout')
+        return null
+      }
+      if (outcome === 'unavailable') {
+        console.warn('Kelo: session restore unavailable — keychain unreadable after retries')
+        if (reports.shouldReportAuthRestoreUnavailable())
+          analytics.track('auth_restore_unavailable')
+        return outcome
+      }
+
+      // A sign-in or a sign-out that landed meanwhile owns the session.
+      if (isSameAccount()) account.adopt(outcome)
+      else if (outcome) throw new Error(ACCOUNT_CHANGED_MESSAGE)
+      return outcome
+    },
+
+    login: async ({ email, password }) => adopt(await backend.login(email, password, deviceHash())),
+    register: async ({ email, password, tosConsent }) =>
+      adopt(await backend.register(email, password, tosConsent, deviceHash())),
+
+    async logout() {
+      // The client first reads the stored token, and nothing may be sent for this account meanwhile.
+      account.adopt(null)
+      await backend.logout()
+    },
+
+    refreshMe: async () => adopt(await account.forThisSession(() => backend.getMe())),
+    updateName: (name) => account.forThisSession(() => backend.updateProfile(name)),
+    changePassword: (request) => backend.changePassword(request),
+    deleteAccount: () => backend.deleteAccount(),
+    resendVerificationEmail: (email, kind) => backend.resendVerification(email, kind),
+    reacceptPdnConsent: () => backend.reacceptPdnConsent(),
+    isSessionPersistent: async () => tokenStore.isAvailable(),
+    getUser: async () => PLACEHOLDER_PROFILE,
+  } satisfies Members
+}

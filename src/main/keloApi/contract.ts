@@ -1,0 +1,83 @@
+import type { ModelStatus, TranscribeProgress } from '@kelo/shared-types'
+import type { RealMeetingStore } from '../../services/meetingFolder/realMeetingStore.ts'
+import type { AccountBridge, AnnouncementBridge, KeloApi } from '../../shared/api/index.ts'
+import type { Subscribe } from '../../shared/listeners.ts'
+import type { AnalyticsClient } from '../analytics/analyticsClient.ts'
+import type { RecordingSession } from '../audio/recordingSession.ts'
+import type { BackendClient } from '../backend/backendClient.ts'
+import type { ModelManager } from '../models/ModelManager.ts'
+import type { ModelSettings } from '../models/settings.ts'
+import type { Settings } from '../settings/settings.ts'
+import type { Desktop, Shell } from '../shell/shell.ts'
+import type { Connection } from '../store/database/sqlite.ts'
+import type { Translator } from '../texts/translator.ts'
+import type { AnnouncementIntegration } from './cloud/announcements.ts'
+import type { SiteLinks } from './desktop/links.ts'
+import type { EventCache } from './library/calendarLinks.ts'
+
+export interface KeloConfig extends SiteLinks {
+  appVersion: string
+  userDataDir: string
+  /** The system's temporary folder; recordings and imports each get a folder inside it. */
+  tempDir: string
+  demoAudioPath: string
+  backendBaseUrl: string
+  models: ModelSettings
+  /** Without it, recognition corrects nothing. */
+  correctionCsv?: string
+  ffmpegPath: string | undefined
+}
+
+export interface KeloApiDeps {
+  shell: Omit<Desktop, 'clipboard'> & Pick<Shell, 'secrets' | 'workers'>
+  settings: Settings
+  translator: Pick<Translator, 't' | 'getLocale'>
+  config: KeloConfig
+  focusWindow(): void
+
+  onModelProgress(status: ModelStatus): void
+  onTranscribeProgress(progress: TranscribeProgress): void
+  /** The user clicked the notice that a meeting is ready. */
+  onOpenMeeting(meetingId: string): void
+  /** The service ended the session. */
+  onLoggedOut(): void
+
+  /** Without it no event is ever found, so nothing is linked. */
+  openEventCache?(db: Connection): EventCache
+  /** Called when announcements are first asked for. */
+  createAnnouncementBridge?(db: Connection, backend: BackendClient): AnnouncementIntegration
+}
+
+/** What the rest of the main process holds of the facade. */
+export interface KeloMain {
+  api: KeloApi
+  session: RecordingSession
+  models: ModelManager
+  analytics: Pick<AnalyticsClient, 'hasPending' | 'shutdown'>
+  account: AccountBridge
+  /** Null for a guest, and after every change of account until the new one is known. */
+  accountEmail(): string | null
+  onAuthChange: Subscribe
+  /** Absent without `createAnnouncementBridge`. */
+  announcements: (() => AnnouncementBridge) | undefined
+  /** What the page knows of announcements has gone stale, because the account changed. */
+  onAnnouncementsChange: Subscribe
+
+  calendarDb: Connection
+  calendarMeetings: Pick<
+    RealMeetingStore,
+    'get' | 'linkMeetingToCalendarEvent' | 'unlinkMeetingFromCalendarEvent' | 'updateNoteSchedule'
+  >
+  shareMeetings: Pick<RealMeetingStore, 'get' | 'markShared'>
+  audioPath(meetingId: string): string | null
+
+  /** Never rejects. Await it before the page can list meetings. */
+  decideDemoOnce(): Promise<void>
+  seedNoteForE2e: KeloApi['addNote']
+
+  stopVectorIndexer(): Promise<void>
+  /** Kills the workers and cancels their jobs. A later job starts a new worker. */
+  disposeAsr(): void
+  /** Stops both of the above, lets queued files reach the disk and closes the index for good. */
+  close(): Promise<void>
+}

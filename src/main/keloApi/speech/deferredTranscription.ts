@@ -1,0 +1,64 @@
+import type { Meeting, TranscribeProgress } from '@kelo/shared-types'
+import type { TranscribeDeferredRequest } from '@kelo/validation'
+import type { RealMeetingStore } from '../../../services/meetingFolder/realMeetingStore.ts'
+import { WORKER_STOPPED_MSG, WorkerCancelledError } from '../../asr/worker/asrHost.ts'
+import { type Members, requireMeeting } from '../members.ts'
+import type { SpeechJobs } from './speechJobs.ts'
+
+interface DeferredDeps {
+  store: Pick<
+    RealMeetingStore,
+    'get' | 'audioPath' | 'setTranscriptStatus' | 'completeDeferredTranscript'
+  >
+  jobs: SpeechJobs
+  onTranscribeProgress(progress: TranscribeProgress): void
+}
+
+/** Transcribes a meeting that was stored as audio only. */
+export function deferredMembers({ store, jobs, onTranscribeProgress }: DeferredDeps) {
+  async function transcribeStored(
+    { meetingId, jobId }: TranscribeDeferredRequest,
+    wavPath: string,
+  ): Promise<Meeting> {
+    const run = jobs.diarRuns.start(wavPath, jobId)
+    onTranscribeProgress({ phase: 'asr', progress: 0 })
+
+    const transcript = await jobs.recognizer().transcribeExisting(wavPath, meetingId, jobId)
+    // A meeting that was deleted while the worker ran must not be written back.
+    if (!store.get(meetingId)) throw new Error(WORKER_STOPPED_MSG)
+    const meeting = await store.completeDeferredTranscript(meetingId, transcript)
+
+    run.awaitJoin(meetingId)
+    onTranscribeProgress({ phase: 'asr', progress: 1 })
+    return meeting
+  }
+
+  return {
+    async transcribeDeferred(request) {
+      const { meetingId, jobId } = request
+      const meeting = requireMeeting(store, meetingId)
+      const { transcriptStatus = 'done' } = meeting
+      if (transcriptStatus === 'running' || transcriptStatus === 'done') return meeting
+      const wavPath = store.audioPath(meetingId)
+      if (!wavPath) throw new Error(`Kelo: meeting audio not found: ${meetingId}`)
+
+      store.setTranscriptStatus(meetingId, 'running')
+      return jobs.trackDeferred(jobId, meetingId, async (job) => {
+        try {
+          return await transcribeStored(request, wavPath)
+        } catch (error) {
+          jobs.diarRuns.abandon(jobId)
+          // After a deletion, whatever went wrong is the cancel that the deletion asked for.
+          if (!store.get(meetingId)) throw job.cancelRequested ? new WorkerCancelledError() : error
+          store.setTranscriptStatus(
+            meetingId,
+            error instanceof WorkerCancelledError ? 'none' : 'error',
+          )
+          throw error
+        }
+      })
+    },
+
+    cancelTranscribeDeferred: async (jobId) => jobs.cancelDeferred(jobId),
+  } satisfies Members
+}
