@@ -1,8 +1,39 @@
 import path from 'node:path'
+import { AUDIO_SCHEME } from '../../shared/meetingAudioUrl.ts'
+import { registerIpc } from '../ipc/registerIpc.ts'
+import type { KeloMain } from '../keloApi/contract.ts'
+import { pushAnnouncementInvalidations } from './announcementPushes.ts'
 import { allowCapture } from './capturePermissions.ts'
 import type { AppContext } from './context.ts'
-import { devServerUrl } from './environment.ts'
+import { devServerUrl, e2eSeedEnabled, rendererEntry } from './environment.ts'
+import { createFacade, stopFacadeAtQuit } from './facade.ts'
+import { originOf } from './mainWindow.ts'
 import { APP_SCHEME, createAppSchemeHandler } from './schemes/appScheme.ts'
+import { createAudioSchemeHandler } from './schemes/audioScheme.ts'
+
+function serveChannels(context: AppContext, kelo: KeloMain): void {
+  const { shell, env, window, settings, translator, recording } = context
+  registerIpc({
+    requests: shell.requests,
+    trustedOrigin: originOf(rendererEntry(env, shell.program.isPackaged)),
+    push: window.push,
+    clipboard: shell.clipboard,
+    setLocale: translator.setLocale,
+    patchSettings: settings.patch,
+    applyTitleBarTheme: window.applyTitleBarTheme,
+    onRecordingStatusChanged: recording.report,
+    api: kelo.api,
+    session: kelo.session,
+    accountDeps: kelo.account,
+    announcementDeps: kelo.announcements,
+  })
+}
+
+/** For a driver that runs code inside the main process. The page has no way to it. */
+function publishSeedHook({ shell, env }: AppContext, kelo: KeloMain): void {
+  if (!e2eSeedEnabled(env, shell.program.isPackaged)) return
+  Object.assign(globalThis, { __keloE2eSeedNote: kelo.seedNoteForE2e })
+}
 
 function servePage({ shell, env }: AppContext): void {
   if (devServerUrl(env, shell.program.isPackaged)) return
@@ -14,6 +45,14 @@ function servePage({ shell, env }: AppContext): void {
 export async function runWhenReady(context: AppContext): Promise<void> {
   const { shell, window, outsideRequests } = context
 
+  const kelo = createFacade(context)
+  stopFacadeAtQuit(context, kelo)
+  await kelo.decideDemoOnce()
+
+  pushAnnouncementInvalidations(context, kelo)
+  serveChannels(context, kelo)
+  publishSeedHook(context, kelo)
+  shell.schemes.serve(AUDIO_SCHEME, createAudioSchemeHandler(kelo.audioPath))
   allowCapture(shell, window.is)
   servePage(context)
   outsideRequests.handleArgv()

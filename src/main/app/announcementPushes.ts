@@ -1,0 +1,17 @@
+import type { KeloMain } from '../keloApi/contract.ts'
+import type { AppContext } from './context.ts'
+
+/** Tells the page to take its announcements down whenever the moment for them may have passed. */
+export function pushAnnouncementInvalidations(
+  { shell, window, nativeDialogs, recording }: AppContext,
+  kelo: Pick<KeloMain, 'onAnnouncementsChange'>,
+): void {
+  const invalidate = () => window.push('kelo:announcements:invalidated')
+
+  shell.lifecycle.onAboutToQuit(nativeDialogs.subscribeNativeDialogs(invalidate))
+  kelo.onAnnouncementsChange(invalidate)
+  // A recording reports every second, and each push makes the page ask for the feed again.
+  recording.onReport(({ phase }, previous) => {
+    if (phase !== previous?.phase && (phase === 'recording' || phase === 'paused')) invalidate()
+  })
+}

@@ -1,0 +1,69 @@
+import fs from 'node:fs'
+import { analyticsQuitFlushDecision, fireAnalyticsQuitFlush } from '../analytics/quitFlush.ts'
+import { recordingsTempDir } from '../audio/recordingSession.ts'
+import { resolveBaseUrl } from '../backend/baseUrl.ts'
+import type { KeloConfig, KeloMain } from '../keloApi/contract.ts'
+import { createKeloApi } from '../keloApi/index.ts'
+import { resolveModelSettings } from '../models/settings.ts'
+import { demoAudioPath } from '../util/demoAudioPath.ts'
+import type { AppContext } from './context.ts'
+
+function facadeConfig({ shell: { paths, program }, env, build }: AppContext): KeloConfig {
+  const { isPackaged } = program
+  return {
+    appVersion: build.version,
+    userDataDir: paths.userData(),
+    tempDir: paths.temp(),
+    ffmpegPath: paths.ffmpeg(),
+    demoAudioPath: demoAudioPath(isPackaged, paths.resources, paths.mainCode),
+    backendBaseUrl: resolveBaseUrl(env.KELO_API_BASE_URL, build.apiBaseUrl),
+    models: resolveModelSettings({ env, bakedBase: build.modelsBaseUrl, isPackaged }),
+    correctionCsv: env.KELO_CORRECTIONS_CSV,
+    webBaseUrl: env.KELO_WEB_BASE_URL,
+    supportEmail: build.supportEmail,
+    partnershipUrl: build.partnershipUrl,
+  }
+}
+
+export function createFacade(context: AppContext): KeloMain {
+  const { shell, settings, translator, window } = context
+  return createKeloApi({
+    shell,
+    settings,
+    translator,
+    config: facadeConfig(context),
+    focusWindow: window.focus,
+    onModelProgress: (status) => window.push('kelo:modelProgress', status),
+    onTranscribeProgress: (progress) => window.push('kelo:transcribeProgress', progress),
+    onOpenMeeting: (meetingId) => window.push('kelo:openMeeting', meetingId),
+    onLoggedOut: () => window.push('kelo:authLoggedOut'),
+  })
+}
+
+/** Only the process that holds the single-instance lock may call this: the recordings are its own. */
+export function cleanupTempRecordings({ shell }: Pick<AppContext, 'shell'>): void {
+  try {
+    fs.rmSync(recordingsTempDir(shell.paths.temp()), { recursive: true, force: true })
+  } catch (error) {
+    console.error('Kelo: temp recordings cleanup failed', error)
+  }
+}
+
+/** Nothing here is waited for, so that a quit is never held up. */
+export function stopFacadeAtQuit({ shell, quitGuard }: AppContext, kelo: KeloMain): void {
+  let alreadyFlushed = false
+  quitGuard.onQuitAllowed(({ updateQuitApproved }) => {
+    const hasPending = kelo.analytics.hasPending()
+    const state = { guard: 'quit', updateQuitApproved, alreadyFlushed, hasPending } as const
+    if (analyticsQuitFlushDecision(state) !== 'flush') return
+    alreadyFlushed = true
+    fireAnalyticsQuitFlush(kelo.analytics)
+  })
+
+  shell.lifecycle.onAboutToQuit(() => {
+    void kelo.stopVectorIndexer()
+    // Before the purge, since Windows does not delete a file that a worker holds open.
+    kelo.disposeAsr()
+    cleanupTempRecordings({ shell })
+  })
+}
