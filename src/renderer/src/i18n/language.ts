@@ -1,4 +1,5 @@
 import { isLocale, type Locale, toLocale } from '../../../shared/locale.ts'
+import { readStored, writeStored } from '../lib/storage.ts'
 import { i18n } from './i18n.ts'
 
 const STORAGE_KEY = 'kelo.locale'
@@ -10,20 +11,7 @@ interface LocaleBridge {
 
 /** Remembers an explicit choice, which from now on wins over the system language. */
 export function storeLocale(locale: Locale): void {
-  try {
-    localStorage.setItem(STORAGE_KEY, locale)
-  } catch {
-    // Without storage the choice still applies until the page is closed.
-  }
-}
-
-function readStoredLocale(): string | null {
-  try {
-    return localStorage.getItem(STORAGE_KEY)
-  } catch {
-    // Storage that cannot be read holds no choice.
-    return null
-  }
+  writeStored(STORAGE_KEY, locale)
 }
 
 /**
@@ -38,5 +26,5 @@ export function startLanguage(bridge: LocaleBridge | undefined): void {
     bridge?.setLocale(locale).catch(() => {})
   })
 
-  void i18n.changeLanguage([readStoredLocale(), bridge?.systemLocale].find(isLocale) ?? 'ru')
+  void i18n.changeLanguage([readStored(STORAGE_KEY), bridge?.systemLocale].find(isLocale) ?? 'ru')
 }
