@@ -1,4 +1,4 @@
-import type { Meeting, Segment, Speaker } from '@kelo/shared-types'
+import type { AppSettings, Meeting, MeResponse, Segment, Speaker } from '@kelo/shared-types'
 
 export function aSpeaker(overrides: Partial<Speaker> = {}): Speaker {
   return { id: 's1', name: 'Спикер 1', color: '#C9A24B', ...overrides }
@@ -28,6 +28,37 @@ export function aMeeting(overrides: Partial<Meeting> = {}): Meeting {
     notes: [],
     summaryGenerated: false,
     diarizationStatus: 'done',
+    ...overrides,
+  }
+}
+
+export function anAccount(overrides: Partial<MeResponse> = {}): MeResponse {
+  return {
+    email: 'anna@example.com',
+    emailVerified: true,
+    name: null,
+    hasCloudConsent: false,
+    pdnConsentOutdated: false,
+    ...overrides,
+  }
+}
+
+/** The settings of a returning guest who is past the setup and the first steps. */
+export function someSettings(overrides: Partial<AppSettings> = {}): AppSettings {
+  return {
+    storageDir: '/meetings',
+    openAtLogin: false,
+    onboardingDone: true,
+    analyticsEnabled: true,
+    cloudConsentAt: null,
+    authSkipped: true,
+    demoSeeded: false,
+    demoOpened: false,
+    agentAsked: false,
+    checklistClosed: true,
+    recordMarked: false,
+    calendarMarked: false,
+    firstStepsAutoShown: true,
     ...overrides,
   }
 }

@@ -1,0 +1,135 @@
+import type { MeResponse } from '@kelo/shared-types'
+import { logFailure } from '../../lib/errors/logFailure.ts'
+import { teardownOf } from '../../lib/teardown.ts'
+import type { LoginIntent, StoredState } from '../appState.ts'
+import type { ModuleDeps } from '../moduleDeps.ts'
+import { sameAccount } from './epoch.ts'
+import { mainHoldsSession, type Session } from './session.ts'
+
+type Patch = Partial<StoredState>
+
+/** Nothing of this may pass from one account to the next. */
+const SESSION_UI_RESET: Patch = {
+  verifyEmailOpen: false,
+  verifyEmailJustSent: false,
+  verifyEmailReturnFocus: null,
+  codeSentAt: null,
+  wrongCodeAnswers: 0,
+  templates: [],
+}
+
+const NOTHING_OPEN: Patch = {
+  selectedMeetingId: null,
+  settingsOpen: false,
+  accountOpen: false,
+  agentOpen: false,
+}
+
+const SIGNED_IN: Patch = {
+  ...NOTHING_OPEN,
+  guestMode: false,
+  projectFilter: null,
+  loginIntent: null,
+}
+const SIGNED_OUT: Patch = { ...NOTHING_OPEN, route: 'login' }
+
+interface AccountDeps extends Pick<ModuleDeps, 'store' | 'kelo'> {
+  session: Pick<Session, 'setSettled' | 'dropSessionFlag'>
+}
+
+/** Who is signed in. A request that the service refuses rejects as it came, and changes nothing. */
+export function createAccount({ store, kelo, session }: AccountDeps) {
+  const home = () => (store.get().onboardingDone ? 'library' : 'onboarding')
+
+  function changeAccount(auth: MeResponse | null, patch: Patch): void {
+    store.batch(() => {
+      if (!auth) session.dropSessionFlag()
+      store.set(({ sessionEpoch }) => ({ ...SESSION_UI_RESET, sessionEpoch: sessionEpoch + 1 }))
+      store.set({ auth, ...patch })
+    })
+  }
+
+  function storeGuestChoice(isGuest: boolean): void {
+    kelo.setAuthSkipped(isGuest).catch(logFailure('setAuthSkipped'))
+  }
+
+  async function takeAccount(request: Promise<MeResponse>): Promise<MeResponse> {
+    const isSameAccount = sameAccount(store)
+    const auth = await request
+    if (isSameAccount()) store.set({ auth })
+    return auth
+  }
+
+  function onSessionEnded(): void {
+    session.setSettled(true)
+    changeAccount(null, SIGNED_OUT)
+  }
+
+  const actions = {
+    async login(email: string, password: string): Promise<void> {
+      const auth = await kelo.login({ email, password })
+      changeAccount(auth, { ...SIGNED_IN, route: home() })
+      storeGuestChoice(false)
+    },
+
+    async register(email: string, password: string, tosConsent: true): Promise<void> {
+      const auth = await kelo.register({ email, password, tosConsent })
+      // Registration has mailed the first code.
+      const codeStep: Patch = { verifyEmailOpen: 'screen', codeSentAt: Date.now() }
+      changeAccount(auth, {
+        ...SIGNED_IN,
+        route: 'onboarding',
+        ...(!auth.emailVerified && codeStep),
+      })
+      storeGuestChoice(false)
+    },
+
+    /** Never rejects, and never shows a sign-out that did not happen. */
+    async logout(): Promise<void> {
+      session.setSettled(true)
+      try {
+        await kelo.logout()
+      } catch (error) {
+        logFailure('logout')(error)
+        if (await mainHoldsSession()) return session.setSettled(false)
+      }
+      changeAccount(null, { ...SIGNED_OUT, guestMode: false })
+      storeGuestChoice(false)
+    },
+
+    async deleteAccount(): Promise<void> {
+      await kelo.deleteAccount()
+      changeAccount(null, {})
+    },
+
+    refreshAuth: () => takeAccount(kelo.refreshMe()),
+
+    async updateName(name: string): Promise<void> {
+      await takeAccount(kelo.updateName(name))
+    },
+
+    changePassword: (oldPassword: string, newPassword: string) =>
+      kelo.changePassword({ oldPassword, newPassword }),
+
+    /** Goes on as a guest. */
+    skipAuth(): void {
+      session.setSettled(true)
+      storeGuestChoice(true)
+      store.set({ guestMode: true, route: home(), restoreUnavailable: false })
+    },
+
+    /** Leaves guest mode, or an offline session, for the sign-in screen. */
+    requestSignIn(loginIntent: LoginIntent = { mode: 'login' }): void {
+      storeGuestChoice(false)
+      store.set({
+        loginIntent,
+        loginRequested: true,
+        guestMode: false,
+        settingsOpen: false,
+        accountOpen: false,
+      })
+    },
+  }
+
+  return { actions, start: () => teardownOf(window.keloCapture?.onAuthLoggedOut(onSessionEnded)) }
+}

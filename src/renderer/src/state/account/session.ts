@@ -1,0 +1,94 @@
+import { createGeneration, type IsCurrent } from '../../../../shared/generation.ts'
+import { logFailure } from '../../lib/errors/logFailure.ts'
+import { onWindow, teardownOf } from '../../lib/teardown.ts'
+import type { ModuleDeps } from '../moduleDeps.ts'
+
+/** The waits before the second, third and fourth attempt. */
+const RETRY_DELAYS_MS = [4_000, 15_000, 45_000]
+
+/** Whether the main process holds a session. What cannot be asked holds none. */
+export async function mainHoldsSession(): Promise<boolean> {
+  return (await window.keloAccount?.hasSession().catch(logFailure('hasSession'))) ?? false
+}
+
+export type Session = ReturnType<typeof createSession>
+
+/**
+ * Finds out at launch who is signed in. The main process gives up on a slow service after a few
+ * seconds, so its "nobody" may be wrong, and is asked for again in the background.
+ */
+export function createSession({ store, kelo }: Pick<ModuleDeps, 'store' | 'kelo'>) {
+  const lifetime = createGeneration()
+  const chains = createGeneration()
+  const flagReads = createGeneration()
+  let retryTimer: ReturnType<typeof setTimeout> | undefined
+  /** An account has been restored, or the user or the service has decided otherwise. */
+  let isSettled = false
+
+  async function loadSessionFlag(): Promise<void> {
+    const isNewest = flagReads.next()
+    const sessionPersisted = await mainHoldsSession()
+    if (isNewest()) store.set({ sessionPersisted })
+  }
+
+  async function attemptAuthRestore(attempt: number, ownsChain: IsCurrent): Promise<void> {
+    const isAlive = lifetime.current()
+    try {
+      const answer = await kelo.getAuth()
+      // First the flag, so that an offline start never shows the sign-in screen for a moment.
+      await loadSessionFlag()
+      if (!isAlive() || isSettled) return
+
+      if (answer === null || answer === 'unavailable') {
+        store.set({ restoreUnavailable: answer === 'unavailable' })
+        if (ownsChain()) scheduleRetry(attempt, ownsChain)
+      } else {
+        isSettled = true
+        store.set({ auth: answer, restoreUnavailable: false })
+      }
+    } catch (error) {
+      logFailure('getAuth')(error)
+    } finally {
+      if (isAlive()) store.set({ authChecked: true })
+    }
+  }
+
+  function scheduleRetry(attempt: number, ownsChain: IsCurrent): void {
+    const delay = RETRY_DELAYS_MS[attempt]
+    if (delay === undefined) return
+    retryTimer = setTimeout(() => attemptAuthRestore(attempt + 1, ownsChain), delay)
+  }
+
+  /** A probe that is under way still applies its answer, but no longer schedules another. */
+  function retryAuthRestore(): Promise<void> {
+    clearTimeout(retryTimer)
+    return attemptAuthRestore(0, chains.next())
+  }
+
+  return {
+    actions: { retryAuthRestore },
+
+    /** While settled, every answer is dropped, so none can undo a sign-out or the guest choice. */
+    setSettled(settled: boolean): void {
+      isSettled = settled
+    },
+
+    dropSessionFlag(): void {
+      flagReads.next()
+      store.set({ sessionPersisted: false })
+    },
+
+    start() {
+      void retryAuthRestore()
+      void loadSessionFlag()
+      return teardownOf(
+        store.watch((state) => state.auth, loadSessionFlag),
+        onWindow('online', () => {
+          if (store.get().offlineSignedIn && !isSettled) void retryAuthRestore()
+        }),
+        () => clearTimeout(retryTimer),
+        lifetime.next,
+      )
+    },
+  }
+}

@@ -1,0 +1,120 @@
+import type {
+  Meeting,
+  MeResponse,
+  ModelStatus,
+  Task,
+  Template,
+  ThemeMode,
+  UpdaterStatus,
+} from '@kelo/shared-types'
+import type { CoachValues, FirstStepsFlags } from './coachState.ts'
+import type { MediaPreflight, NotePreflight } from './imports/preflight.ts'
+import type { JobSlots } from './jobs/slots.ts'
+import type { RecordingState } from './recordingState.ts'
+
+export type Route =
+  'login' | 'onboarding' | 'library' | 'meeting' | 'recording' | 'search' | 'calendar'
+
+export type MeetingTab = 'summary' | 'transcript' | 'notes' | 'audio'
+export type SettingsSection = 'account' | 'recording' | 'storage' | 'templates' | 'calendars'
+
+/** The form on which the sign-in screen opens. */
+export interface LoginIntent {
+  mode: 'login' | 'register'
+}
+
+/** What kept a recording from starting. At least one is true. */
+export interface MissingAccess {
+  mic: boolean
+  system: boolean
+}
+
+/** What the window shows. A field marked one-shot is cleared by whoever applies it. */
+export interface AppState extends JobSlots {
+  theme: ThemeMode
+  route: Route
+  selectedMeetingId: string | null
+  /** Null shows all projects. */
+  projectFilter: string | null
+  /** One-shot: a tag for the search screen's filter. */
+  pendingTag: string | null
+  /** The projects as the main process lists them. Pickers use `projectNames`. */
+  projectsExtra: string[]
+  defaultProject: string
+  /** One-shot: the tray's pick for the next recording. Null is automatic; undefined, no pick. */
+  nextParticipantCount: number | null | undefined
+  meetingTab: MeetingTab
+  /** One-shot: a position in the open meeting. */
+  pendingSeekSeconds: number | null
+  pendingSeekPlay: boolean
+
+  agentOpen: boolean
+  sidebarMode: 'expanded' | 'collapsed'
+  sidebarWidth: number
+  agentWidth: number
+  resizingPanel: boolean
+  accountOpen: boolean
+  settingsOpen: boolean
+  settingsSection: SettingsSection
+
+  /** Null opens the sign-in screen on the welcome choice. */
+  loginIntent: LoginIntent | null
+  /** The e-mail code step: the whole window right after registration, a dialog later. */
+  verifyEmailOpen: false | 'screen' | 'modal'
+  verifyEmailJustSent: boolean
+  onboardingDone: boolean
+  guestMode: boolean
+  /** A session is stored, but cannot be read. */
+  restoreUnavailable: boolean
+
+  recording: RecordingState
+  /** From 0 to 1, of whichever speech recognition runs now. */
+  recordingProgress: number
+  /** From 0 to 1, by meeting id. */
+  diarizationProgress: Record<string, number>
+  modelStatus: ModelStatus
+  modelAlertOpen: boolean
+  micAccessAlert: MissingAccess | null
+
+  importDialog: MediaPreflight | null
+  noteImportDialog: NotePreflight | null
+  importBusyAlert: boolean
+  importExplainerOpen: boolean
+
+  updater: UpdaterStatus
+  showMyRecordings: boolean
+  /** One-shot: the week that the calendar opens, and the block that it highlights. */
+  calendarNav: { dateIso: string; highlightMeetingId?: string } | null
+}
+
+/** The library, the account and how far the launch has come. */
+export interface AppValues extends FirstStepsFlags, CoachValues {
+  meetings: Meeting[]
+  tasks: Task[]
+  templates: Template[]
+
+  auth: MeResponse | null
+  /** Moves at every change of account. An answer from another epoch is for somebody else. */
+  sessionEpoch: number
+  /** The main process holds a session, whether or not the service can be reached. */
+  sessionPersisted: boolean
+  /** The user has asked for the sign-in screen in this run. */
+  loginRequested: boolean
+  /** When the last e-mail code went out, in epoch milliseconds. */
+  codeSentAt: number | null
+  wrongCodeAnswers: number
+  /** Gets the focus back when the code dialog closes. */
+  verifyEmailReturnFocus: HTMLElement | null
+
+  introDone: boolean
+  authChecked: boolean
+  localLoaded: boolean
+  /** The first model status has arrived, or its read has failed. */
+  modelsChecked: boolean
+  systemPrefersDark: boolean
+  /** A recording is about to start. */
+  recordingPreparing: boolean
+}
+
+/** Everything that an action can set. */
+export type StoredState = AppState & AppValues

@@ -1,0 +1,94 @@
+import { kelo } from '../kelo.ts'
+import { playback } from '../lib/playback/playback.ts'
+import { teardownOf } from '../lib/teardown.ts'
+import { track } from '../lib/track.ts'
+import { createAccount } from './account/account.ts'
+import { createSession } from './account/session.ts'
+import { createTemplates } from './account/templates.ts'
+import { createVerifyCode } from './account/verifyCode.ts'
+import { createAppStore } from './appStore.ts'
+import { createAudioRules } from './audioRules.ts'
+import { createDelegates } from './delegates.ts'
+import { createImports } from './imports/imports.ts'
+import { createJobs } from './jobs/jobs.ts'
+import { createMeetingEdits } from './meetings/meetingEdits.ts'
+import { createMeetingList } from './meetings/meetingList.ts'
+import { createProjects } from './meetings/projects.ts'
+import { createSummaries } from './meetings/summaries.ts'
+import { createTranscriptEdits } from './meetings/transcriptEdits.ts'
+import { createModels } from './models.ts'
+import { createStartup } from './startup.ts'
+import { createUpdater } from './updater.ts'
+import { createNavigation } from './window/navigation.ts'
+import { createPanels } from './window/panels.ts'
+import { createTheme } from './window/theme.ts'
+
+export type AppCore = ReturnType<typeof createApp>
+export type AppActions = AppCore['actions']
+
+/** Builds the store and its modules. Nothing happens until `start`, which may be called again. */
+export function createApp() {
+  const store = createAppStore()
+  const deps = { store, kelo, track }
+
+  const session = createSession(deps)
+  const account = createAccount({ ...deps, session })
+  const { refreshAuth } = account.actions
+  const verifyCode = createVerifyCode({ ...deps, refreshAuth })
+  const templates = createTemplates(deps)
+
+  const navigation = createNavigation(deps)
+  const panels = createPanels(deps)
+  const theme = createTheme(deps)
+
+  const startup = createStartup(deps)
+  const list = createMeetingList(deps)
+  const projects = createProjects(deps)
+  const meetingEdits = createMeetingEdits({ ...deps, list, playback })
+  const transcriptEdits = createTranscriptEdits({ ...deps, list })
+  const summaries = createSummaries({ ...deps, list, refreshAuth })
+
+  const models = createModels(deps)
+  const jobs = createJobs({ ...deps, list })
+  const imports = createImports({ ...deps, list, jobs, models })
+  const audioRules = createAudioRules({ ...deps, playback })
+  const updater = createUpdater(deps)
+
+  const actions = {
+    track,
+    ...session.actions,
+    ...account.actions,
+    ...verifyCode.actions,
+    ...templates.actions,
+    ...navigation.actions,
+    ...panels.actions,
+    ...theme.actions,
+    ...startup.actions,
+    ...projects.actions,
+    ...meetingEdits.actions,
+    ...transcriptEdits.actions,
+    ...summaries.actions,
+    ...models.actions,
+    ...jobs.actions,
+    ...imports.actions,
+    ...updater.actions,
+    ...createDelegates(deps),
+  }
+
+  const start = () =>
+    teardownOf(
+      session.start(),
+      account.start(),
+      templates.start(),
+      updater.start(),
+      startup.start(),
+      models.start(),
+      jobs.start(),
+      imports.start(),
+      audioRules.start(),
+      navigation.start(),
+      theme.start(),
+    )
+
+  return { store, actions, start }
+}

@@ -1,0 +1,85 @@
+import { type Meeting, WORKER_CANCELLED_MSG } from '@kelo/shared-types'
+import { i18n } from '../../i18n/i18n.ts'
+import { eventLinkFailure } from '../../lib/errors/eventLinkFailure.ts'
+import { messageOf } from '../../lib/errors/ipcError.ts'
+import { logFailure } from '../../lib/errors/logFailure.ts'
+import type { Jobs } from '../jobs/jobs.ts'
+import { errorCard, type ImportJob } from '../jobs/slots.ts'
+import type { MeetingList } from '../meetings/meetingList.ts'
+import type { ModuleDeps } from '../moduleDeps.ts'
+import type { ConfirmImportOpts, MediaPreflight } from './preflight.ts'
+
+/** The decoder says this in Russian, whatever the language. */
+const NO_AUDIO_TRACK = 'В файле нет звуковой дорожки'
+
+interface MediaImportDeps extends ModuleDeps {
+  list: Pick<MeetingList, 'insertMeeting'>
+  jobs: Jobs
+}
+
+interface RunningImport {
+  file: MediaPreflight
+  opts: ConfirmImportOpts
+  job: ImportJob & { jobId: string }
+}
+
+function failureText(reason: string): string {
+  if (reason.includes(NO_AUDIO_TRACK)) {
+    return i18n.t('importAndModels:importProgressPill.noAudioTrack')
+  }
+  return reason
+    ? i18n.t('importAndModels:importProgressPill.importFailedReason', { reason })
+    : i18n.t('importAndModels:importProgressPill.importFailed')
+}
+
+/** Audio and video files become meetings, in the background. */
+export function createMediaImport({ store, kelo, track, list, jobs }: MediaImportDeps) {
+  function finish({ job, opts }: RunningImport, meeting: Meeting): void {
+    if (jobs.takeCancelMark(job.jobId)) {
+      // The cancel came too late for the worker. This removes the copy, never the user's file.
+      kelo.deleteMeeting(meeting.id).catch(logFailure('deleteMeeting'))
+      jobs.drop(job)
+      return
+    }
+    track('meeting_imported', { kind: 'audio' })
+    list.insertMeeting(meeting)
+    if (opts.transcribe) jobs.continueWithSplit(job, meeting.id, opts.participantCount)
+    else jobs.drop(job)
+  }
+
+  function fail({ file, job, opts }: RunningImport, error: unknown): void {
+    logFailure('importMedia')(error)
+    jobs.takeCancelMark(job.jobId)
+    const retryReason = opts.linkEventRef && eventLinkFailure(error)
+
+    if (retryReason && store.get().importDialog) {
+      jobs.replace(job, errorCard(job.title, i18n.t(`importAndModels:eventLink.${retryReason}`)))
+    } else if (retryReason) {
+      jobs.drop(job)
+      store.set({ importDialog: { ...file, retry: opts, retryReason } })
+    } else if (messageOf(error).includes(WORKER_CANCELLED_MSG)) {
+      jobs.drop(job)
+    } else {
+      jobs.replace(job, errorCard(job.title, failureText(messageOf(error))))
+    }
+  }
+
+  function confirmImport(opts: ConfirmImportOpts): void {
+    const file = store.get().importDialog
+    if (!file) return
+
+    const { title, transcribe } = opts
+    const jobId = crypto.randomUUID()
+    const job = { title, phase: 'asr', meetingId: null, jobId, audioOnly: !transcribe } as const
+    store.set({ importDialog: null, recordingProgress: 0 })
+    jobs.add(job)
+
+    const running = { file, opts, job }
+    kelo.importMedia({ ...opts, jobId, path: file.path }).then(
+      (meeting) => finish(running, meeting),
+      (error) => fail(running, error),
+    )
+  }
+
+  return { actions: { confirmImport, cancelImport: () => store.set({ importDialog: null }) } }
+}

@@ -1,0 +1,85 @@
+import type { AddNoteRequest } from '@kelo/validation'
+import { eventLinkFailure } from '../../lib/errors/eventLinkFailure.ts'
+import { messageOf } from '../../lib/errors/ipcError.ts'
+import { logFailure } from '../../lib/errors/logFailure.ts'
+import { sameAccount } from '../account/epoch.ts'
+import type { Jobs } from '../jobs/jobs.ts'
+import { errorCard } from '../jobs/slots.ts'
+import type { MeetingList } from '../meetings/meetingList.ts'
+import type { ModuleDeps } from '../moduleDeps.ts'
+import { meetingScreen } from '../window/navigation.ts'
+import type { ConfirmNoteImportOpts, NotePreflight } from './preflight.ts'
+
+const ADD_NOTE_FAILED = 'Не удалось добавить документ'
+
+interface NoteImportDeps extends ModuleDeps {
+  list: Pick<MeetingList, 'prependMeeting'>
+  jobs: Pick<Jobs, 'add'>
+}
+
+function requestFor(path: string, opts: ConfirmNoteImportOpts): AddNoteRequest {
+  const { title, project, date, startedAtMs, durationMin, linkEventRef } = opts
+  const isTimed = startedAtMs !== undefined && durationMin !== undefined
+  return {
+    path,
+    title,
+    project,
+    date,
+    ...(isTimed && { startedAtMs, durationMin }),
+    ...(linkEventRef && { linkEventRef }),
+  }
+}
+
+/** Text files become notes. Their dialogs show one at a time, in the order of arrival. */
+export function createNoteImport({ store, kelo, track, list, jobs }: NoteImportDeps) {
+  let waiting: NotePreflight[] = []
+
+  function showNoteDialog(file: NotePreflight): void {
+    if (store.get().noteImportDialog) waiting.push(file)
+    else store.set({ noteImportDialog: file })
+  }
+
+  function nextNoteDialog(): void {
+    store.set({ noteImportDialog: waiting.shift() ?? null })
+  }
+
+  async function addNote(file: NotePreflight, opts: ConfirmNoteImportOpts): Promise<void> {
+    const isSameAccount = sameAccount(store)
+    try {
+      const note = await kelo.addNote(requestFor(file.path, opts))
+      if (!isSameAccount()) return
+      track('meeting_imported', { kind: 'note' })
+      list.prependMeeting(note)
+      store.set(meetingScreen(note.id, 'transcript'))
+    } catch (error) {
+      logFailure('addNote')(error)
+      if (!isSameAccount()) return
+      const retryReason = opts.linkEventRef && eventLinkFailure(error)
+      if (retryReason) showNoteDialog({ ...file, retry: opts, retryReason })
+      else jobs.add(errorCard(opts.title, messageOf(error) || ADD_NOTE_FAILED))
+    }
+  }
+
+  return {
+    showNoteDialog,
+
+    actions: {
+      cancelNoteImport: nextNoteDialog,
+
+      confirmNoteImport(opts: ConfirmNoteImportOpts): void {
+        const file = store.get().noteImportDialog
+        if (!file) return
+        nextNoteDialog()
+        void addNote(file, opts)
+      },
+    },
+
+    start: () =>
+      store.watch(
+        (state) => state.sessionEpoch,
+        () => {
+          waiting = []
+        },
+      ),
+  }
+}

@@ -1,0 +1,88 @@
+import { DEFAULT_PROJECT_NAME } from '../../../shared/projects.ts'
+import { darkSchemeQuery } from '../lib/colorScheme.ts'
+import type { StoredState } from './appState.ts'
+import { readShowMyRecordings, readStoredDefaultProject, readStoredTheme } from './preferences.ts'
+import { idleRecording } from './recordingState.ts'
+
+export function initialState(): StoredState {
+  return {
+    theme: readStoredTheme(),
+    route: 'onboarding',
+    selectedMeetingId: null,
+    projectFilter: null,
+    pendingTag: null,
+    projectsExtra: [],
+    defaultProject: readStoredDefaultProject(),
+    nextParticipantCount: undefined,
+    meetingTab: 'summary',
+    pendingSeekSeconds: null,
+    pendingSeekPlay: false,
+
+    agentOpen: false,
+    sidebarMode: 'expanded',
+    sidebarWidth: 248,
+    agentWidth: 336,
+    resizingPanel: false,
+    accountOpen: false,
+    settingsOpen: false,
+    settingsSection: 'account',
+
+    loginIntent: null,
+    verifyEmailOpen: false,
+    verifyEmailJustSent: false,
+    onboardingDone: false,
+    guestMode: false,
+    restoreUnavailable: false,
+
+    recording: idleRecording(DEFAULT_PROJECT_NAME),
+    recordingProgress: 0,
+    diarizationProgress: {},
+    modelStatus: { state: 'absent', progress: 0 },
+    modelAlertOpen: false,
+    micAccessAlert: null,
+
+    importDialog: null,
+    noteImportDialog: null,
+    importJob: null,
+    queuedRecordingJobs: [],
+    importBusyAlert: false,
+    importExplainerOpen: false,
+
+    updater: { state: 'idle' },
+    showMyRecordings: readShowMyRecordings(),
+    calendarNav: null,
+
+    meetings: [],
+    tasks: [],
+    templates: [],
+
+    auth: null,
+    sessionEpoch: 0,
+    sessionPersisted: false,
+    loginRequested: false,
+    codeSentAt: null,
+    wrongCodeAnswers: 0,
+    verifyEmailReturnFocus: null,
+
+    introDone: false,
+    authChecked: false,
+    localLoaded: false,
+    modelsChecked: false,
+    systemPrefersDark: darkSchemeQuery()?.matches ?? false,
+    recordingPreparing: false,
+
+    agentAsked: false,
+    demoSeeded: false,
+    demoOpened: false,
+    checklistClosed: false,
+    recordMarked: false,
+    // So that no guidance starts by itself before the settings are known.
+    firstStepsAutoShown: true,
+
+    coach: null,
+    coachOrigin: null,
+    coachEngaged: false,
+    coachFirst: null,
+    coachHidden: false,
+  }
+}

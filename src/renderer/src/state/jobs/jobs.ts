@@ -1,0 +1,145 @@
+import type { TranscribeProgress } from '@kelo/shared-types'
+import { logFailure } from '../../lib/errors/logFailure.ts'
+import { teardownOf } from '../../lib/teardown.ts'
+import { findMeeting, type MeetingList } from '../meetings/meetingList.ts'
+import type { ModuleDeps } from '../moduleDeps.ts'
+import { enqueueOrShow, type ImportJob, type JobSlots, jobsInFlight, updateJob } from './slots.ts'
+
+const MAX_RECORDING_JOBS_IN_FLIGHT = 5
+const TRANSCRIBE_PHASES: unknown[] = ['asr', 'diarization', 'falling-behind']
+
+function isTranscribeProgress(payload: Partial<TranscribeProgress> | null | undefined): boolean {
+  if (!payload || !TRANSCRIBE_PHASES.includes(payload.phase)) return false
+  const { progress, meetingId = '' } = payload
+  return typeof progress === 'number' && typeof meetingId === 'string'
+}
+
+/** The meeting's speaker split on the card, and whatever of the meeting waits behind it. */
+function splitJobsOf({ importJob, queuedRecordingJobs }: JobSlots, meetingId: string): ImportJob[] {
+  const visible = importJob?.phase === 'diarization' ? [importJob] : []
+  return [...visible, ...queuedRecordingJobs].filter((job) => job.meetingId === meetingId)
+}
+
+interface JobsDeps extends Pick<ModuleDeps, 'store' | 'kelo'> {
+  list: Pick<MeetingList, 'replaceMeeting' | 'patchMeeting'>
+}
+
+export type Jobs = ReturnType<typeof createJobs>
+
+/** The cards of background work, and the speaker split that most of that work ends with. */
+export function createJobs({ store, kelo, list }: JobsDeps) {
+  /** The imports that the user has cancelled, and whose meeting may arrive all the same. */
+  const cancelledImports = new Set<string>()
+
+  const add = (job: ImportJob) => store.set((slots) => enqueueOrShow(slots, job))
+  const replace = (job: ImportJob, next: ImportJob) =>
+    store.set((slots) => updateJob(slots, job, next))
+  const drop = (job: ImportJob) => store.set((slots) => updateJob(slots, job, null))
+
+  /** The gate of all new work. With too many jobs of the kind that counts, it says so. */
+  function requireCapacity(counts: (job: ImportJob) => boolean): boolean {
+    const hasRoom = jobsInFlight(store.get(), counts) < MAX_RECORDING_JOBS_IN_FLIGHT
+    if (!hasRoom) store.set({ importBusyAlert: true })
+    return hasRoom
+  }
+
+  function setSplitProgress(meetingId: string, progress: number | null): void {
+    const { [meetingId]: _, ...others } = store.get().diarizationProgress
+    const diarizationProgress = progress === null ? others : { ...others, [meetingId]: progress }
+    store.set({ diarizationProgress })
+  }
+
+  /** Runs the split of a job that is in the slots, and drops the job whatever comes of it. */
+  async function runDiarization(
+    job: ImportJob & { meetingId: string },
+    participantCount?: number | null,
+  ): Promise<void> {
+    const { meetingId, jobId } = job
+    list.patchMeeting(meetingId, { diarizationStatus: 'running' })
+    setSplitProgress(meetingId, 0)
+
+    const meeting = await kelo
+      .diarize(meetingId, participantCount, jobId)
+      .catch(logFailure('diarize'))
+
+    store.batch(() => {
+      if (meeting) list.replaceMeeting(meeting)
+      else list.patchMeeting(meetingId, { diarizationStatus: 'none' })
+      setSplitProgress(meetingId, null)
+      drop(job)
+    })
+  }
+
+  /** Turns a job whose recognition has made the meeting into that meeting's speaker split. */
+  function continueWithSplit(job: ImportJob, meetingId: string, participantCount?: number | null) {
+    const { title, jobId } = job
+    const source = job.source === 'recording' ? job.source : undefined
+    const split = { title, phase: 'diarization', meetingId, jobId, source } as const
+    replace(job, split)
+    void runDiarization(split, participantCount)
+  }
+
+  /** Without a count, the one stored with the meeting applies; null is automatic. */
+  function diarizeMeeting(meetingId: string, participantCount?: number | null): void {
+    if (splitJobsOf(store.get(), meetingId).length > 0 || !requireCapacity(() => true)) return
+    const title = findMeeting(store.get(), meetingId)?.title ?? ''
+    const job = { title, phase: 'diarization', meetingId, source: 'diarization' } as const
+    add(job)
+    void runDiarization(job, participantCount)
+  }
+
+  function cancelDiarization(meetingId: string): void {
+    store.batch(() => {
+      list.patchMeeting(meetingId, { diarizationStatus: 'none' })
+      setSplitProgress(meetingId, null)
+      splitJobsOf(store.get(), meetingId).forEach(drop)
+    })
+    kelo.cancelDiarization(meetingId).catch(logFailure('cancelDiarization'))
+  }
+
+  /** A job in recognition keeps its card until its own request has settled. */
+  function cancelImportJob(): void {
+    const job = store.get().importJob
+    if (job?.phase === 'asr' && job.jobId) {
+      if (!job.source) cancelledImports.add(job.jobId)
+      kelo.cancelImport(job.jobId).catch(logFailure('cancelImport'))
+    } else if (job?.phase === 'diarization' && job.meetingId) {
+      cancelDiarization(job.meetingId)
+    }
+  }
+
+  function dismissImportJob(): void {
+    const job = store.get().importJob
+    if (job) drop(job)
+  }
+
+  function takeProgress(payload: TranscribeProgress): void {
+    if (!isTranscribeProgress(payload)) {
+      console.error('Kelo: unexpected transcribeProgress payload', payload)
+    } else if (payload.meetingId) {
+      setSplitProgress(payload.meetingId, payload.progress)
+    } else {
+      store.set({ recordingProgress: payload.progress })
+    }
+  }
+
+  return {
+    add,
+    replace,
+    drop,
+    requireCapacity,
+    continueWithSplit,
+    /** Whether the user cancelled this import. Asking forgets the answer. */
+    takeCancelMark: (jobId: string) => cancelledImports.delete(jobId),
+
+    actions: {
+      diarizeMeeting,
+      cancelDiarization,
+      cancelImportJob,
+      dismissImportJob,
+      closeImportBusyAlert: () => store.set({ importBusyAlert: false }),
+    },
+
+    start: () => teardownOf(window.keloCapture?.onTranscribeProgress(takeProgress)),
+  }
+}

@@ -1,0 +1,73 @@
+import { idleRecording, type RecordingState } from '../recordingState.ts'
+
+/**
+ * Background work as the progress card shows it. A job is found by the identity of its record,
+ * since it may have no meeting yet or share one; each step of it is a new record.
+ */
+export interface ImportJob {
+  title: string
+  phase: 'asr' | 'diarization' | 'error'
+  meetingId: string | null
+  /** The text of an error card. */
+  message?: string
+  /** Absent for an imported file. */
+  source?: 'recording' | 'diarization' | 'transcribeDeferred'
+  /** What the main process knows the job by, from recognition through the speaker split. */
+  jobId?: string
+  /** The import only decodes the file. */
+  audioOnly?: boolean
+}
+
+/** These only keep the books: every job is with the main process from the start. */
+export interface JobSlots {
+  /** The job on the card. */
+  importJob: ImportJob | null
+  /** The jobs that wait for the card, oldest first. */
+  queuedRecordingJobs: ImportJob[]
+}
+
+/** The visible job first. */
+export function allJobs({ importJob, queuedRecordingJobs }: JobSlots): ImportJob[] {
+  return importJob ? [importJob, ...queuedRecordingJobs] : queuedRecordingJobs
+}
+
+/** The first job takes the card, which so is never empty while another waits. */
+function toSlots([importJob, ...queuedRecordingJobs]: ImportJob[]): JobSlots {
+  return { importJob: importJob ?? null, queuedRecordingJobs }
+}
+
+export function errorCard(title: string, message: string): ImportJob {
+  return { title, phase: 'error', meetingId: null, message }
+}
+
+/** A new job takes the place of a visible error card, and otherwise waits. */
+export function enqueueOrShow(slots: JobSlots, job: ImportJob): JobSlots {
+  const { importJob, queuedRecordingJobs } = slots
+  const isCardFree = !importJob || importJob.phase === 'error'
+  return toSlots(isCardFree ? [job, ...queuedRecordingJobs] : [...allJobs(slots), job])
+}
+
+/** Puts `next` wherever `job` is by now, if anywhere. Null drops it. */
+export function updateJob(slots: JobSlots, job: ImportJob, next: ImportJob | null): JobSlots {
+  return toSlots(allJobs(slots).flatMap((other) => (other === job ? (next ?? []) : other)))
+}
+
+export function jobsInFlight(slots: JobSlots, counts: (job: ImportJob) => boolean): number {
+  return allJobs(slots).filter(counts).length
+}
+
+export function findDeferredJob(slots: JobSlots, meetingId: string): ImportJob | undefined {
+  return allJobs(slots).find(
+    (job) =>
+      job.source === 'transcribeDeferred' && job.meetingId === meetingId && job.phase !== 'error',
+  )
+}
+
+/** Frees the recording slot once a stopped recording's work is over, unless a newer one has it. */
+export function settleRecordingSlot(
+  state: { recording: RecordingState; defaultProject: string },
+  owned: RecordingState,
+): { recording?: RecordingState; recordingProgress?: number } {
+  if (state.recording !== owned) return {}
+  return { recording: idleRecording(state.defaultProject), recordingProgress: 0 }
+}

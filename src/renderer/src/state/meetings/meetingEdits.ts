@@ -1,0 +1,61 @@
+import { logAndRethrow, logFailure } from '../../lib/errors/logFailure.ts'
+import type { PlaybackController } from '../../lib/playback/controller.ts'
+import type { ModuleDeps } from '../moduleDeps.ts'
+import type { MeetingList } from './meetingList.ts'
+
+interface MeetingEditsDeps extends Pick<ModuleDeps, 'store' | 'kelo'> {
+  list: MeetingList
+  playback: Pick<PlaybackController, 'stopIfMeeting'>
+}
+
+/** Changes to a meeting as a whole. Each is sent at once, outside the queue of its text. */
+export function createMeetingEdits({ store, kelo, list, playback }: MeetingEditsDeps) {
+  const { replaceMeeting } = list
+
+  function leaveMeeting(meetingId: string): void {
+    const { selectedMeetingId, route } = store.get()
+    if (selectedMeetingId !== meetingId) return
+    store.set({ selectedMeetingId: null, route: route === 'meeting' ? 'library' : route })
+  }
+
+  return {
+    actions: {
+      /** Shows a meeting that some other request has answered with. */
+      replaceMeeting,
+
+      renameMeeting: (meetingId: string, title: string): Promise<void> =>
+        kelo
+          .renameMeeting({ meetingId, title })
+          .then(replaceMeeting, logAndRethrow('renameMeeting')),
+
+      setMeetingProject(meetingId: string, project: string): void {
+        kelo
+          .setMeetingProject({ meetingId, project })
+          .then(replaceMeeting, logFailure('setMeetingProject'))
+      },
+
+      setMeetingTags(meetingId: string, tags: string[]): void {
+        kelo.setMeetingTags({ meetingId, tags }).then(replaceMeeting, logFailure('setMeetingTags'))
+      },
+
+      async deleteMeeting(meetingId: string): Promise<void> {
+        await kelo.deleteMeeting(meetingId).catch(logAndRethrow('deleteMeeting'))
+        playback.stopIfMeeting(meetingId)
+        store.batch(() => {
+          list.removeMeeting(meetingId)
+          leaveMeeting(meetingId)
+        })
+      },
+
+      async deleteMeetingAudio(meetingId: string): Promise<boolean> {
+        const wasDeleted = await kelo.deleteMeetingAudio(meetingId)
+        if (wasDeleted) list.patchMeeting(meetingId, { hasAudio: false })
+        return wasDeleted
+      },
+
+      toggleTask(taskId: string): void {
+        kelo.toggleTask({ taskId }).then((tasks) => store.set({ tasks }), logFailure('toggleTask'))
+      },
+    },
+  }
+}

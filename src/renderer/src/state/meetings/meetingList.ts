@@ -1,0 +1,41 @@
+import type { Meeting } from '@kelo/shared-types'
+import { compareMeetingsByRecency } from '../../../../shared/meetingOrder.ts'
+import type { ModuleDeps } from '../moduleDeps.ts'
+
+export function findMeeting({ meetings }: { meetings: Meeting[] }, meetingId: string | null) {
+  return meetings.find(({ id }) => id === meetingId)
+}
+
+export type MeetingList = ReturnType<typeof createMeetingList>
+
+/** Changes the list on screen. A late answer never brings back a meeting that has left it. */
+export function createMeetingList({ store }: Pick<ModuleDeps, 'store'>) {
+  const without = (meetingId: string) => store.get().meetings.filter(({ id }) => id !== meetingId)
+
+  function change(id: string, transform: (meeting: Meeting) => Meeting): void {
+    store.set(({ meetings }) => ({
+      meetings: meetings.map((meeting) => (meeting.id === id ? transform(meeting) : meeting)),
+    }))
+  }
+
+  return {
+    replaceMeeting: (meeting: Meeting) => change(meeting.id, () => meeting),
+
+    /** For an answer that cannot change the notes, and may have been read before they were saved. */
+    replaceMeetingKeepNotes: (meeting: Meeting) =>
+      change(meeting.id, ({ notes }) => ({ ...meeting, notes })),
+
+    patchMeeting: (id: string, patch: Partial<Meeting>) =>
+      change(id, (meeting) => ({ ...meeting, ...patch })),
+
+    /** In its place by date. */
+    insertMeeting: (meeting: Meeting) =>
+      store.set({ meetings: [meeting, ...without(meeting.id)].sort(compareMeetingsByRecency) }),
+
+    /** At the head, whatever its date. */
+    prependMeeting: (meeting: Meeting) =>
+      store.set({ meetings: [meeting, ...without(meeting.id)] }),
+
+    removeMeeting: (id: string) => store.set({ meetings: without(id) }),
+  }
+}

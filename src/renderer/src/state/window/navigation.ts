@@ -1,0 +1,72 @@
+import type { Meeting } from '@kelo/shared-types'
+import { DEMO_MEETING_ID } from '../../../../shared/demo/demoMeeting.ts'
+import { meetingStartMs } from '../../lib/meetingStart.ts'
+import { teardownOf } from '../../lib/teardown.ts'
+import type { MeetingTab, Route, StoredState } from '../appState.ts'
+import { findMeeting } from '../meetings/meetingList.ts'
+import type { ModuleDeps } from '../moduleDeps.ts'
+import { storeShowMyRecordings } from '../preferences.ts'
+
+const NO_SEEK = { pendingSeekSeconds: null, pendingSeekPlay: false }
+
+/** The change that shows a meeting on the given tab. */
+export function meetingScreen(id: string, meetingTab: MeetingTab): Partial<StoredState> {
+  return { route: 'meeting', selectedMeetingId: id, meetingTab, ...NO_SEEK }
+}
+
+function firstTab(id: string, meeting: Meeting | undefined): MeetingTab {
+  if (id === DEMO_MEETING_ID) return 'audio'
+  return meeting?.summaryGenerated ? 'summary' : 'transcript'
+}
+
+/** Which screen shows, and what it is asked to bring into view. */
+export function createNavigation({ store }: Pick<ModuleDeps, 'store'>) {
+  /** The user has clicked a notification, or a meeting in the tray. */
+  function openFromOutside(id: string): void {
+    if (typeof id !== 'string' || id === '') return
+    store.set({ route: 'meeting', selectedMeetingId: id, meetingTab: 'transcript' })
+  }
+
+  const actions = {
+    go: (route: Route) => store.set({ route }),
+
+    /** With a position, opens the transcript there. */
+    openMeeting(id: string, seekSeconds: number | null = null): void {
+      const tab = seekSeconds === null ? firstTab(id, findMeeting(store.get(), id)) : 'transcript'
+      store.set({ ...meetingScreen(id, tab), pendingSeekSeconds: seekSeconds })
+    },
+
+    setMeetingTab(tab: MeetingTab): void {
+      const state = store.get()
+      const isDocument = findMeeting(state, state.selectedMeetingId)?.kind === 'note'
+      store.set({ meetingTab: isDocument && tab === 'notes' ? 'transcript' : tab })
+    },
+
+    /** Plays the open meeting from a position. */
+    seekMeetingAudio: (seconds: number) =>
+      store.set({ meetingTab: 'audio', pendingSeekSeconds: seconds, pendingSeekPlay: true }),
+    clearPendingSeek: () => store.set(NO_SEEK),
+
+    /** Null shows all projects. */
+    openProject: (name: string | null) => store.set({ route: 'library', projectFilter: name }),
+
+    searchTag: (tag: string) => store.set({ route: 'search', pendingTag: tag }),
+    clearPendingTag: () => store.set({ pendingTag: null }),
+
+    openInCalendar(id: string): void {
+      const meeting = findMeeting(store.get(), id)
+      const startMs = meeting ? meetingStartMs(meeting) : null
+      if (startMs === null) return
+      const dateIso = new Date(startMs).toISOString()
+      store.set({ route: 'calendar', calendarNav: { dateIso, highlightMeetingId: id } })
+    },
+    clearCalendarNav: () => store.set({ calendarNav: null }),
+
+    setShowMyRecordings(showMyRecordings: boolean): void {
+      storeShowMyRecordings(showMyRecordings)
+      store.set({ showMyRecordings })
+    },
+  }
+
+  return { actions, start: () => teardownOf(window.keloCapture?.onOpenMeeting(openFromOutside)) }
+}
