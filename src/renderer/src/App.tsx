@@ -1,0 +1,12 @@
+import { Shell } from './shell/Shell.tsx'
+import { AppProvider } from './state/AppProvider.tsx'
+
+/** What follows the shell lies over every screen, the gates included; the later, the higher. */
+export function App() {
+  return (
+    <AppProvider>
+      <div className="window-drag-strip" aria-hidden="true" />
+      <Shell />
+    </AppProvider>
+  )
+}

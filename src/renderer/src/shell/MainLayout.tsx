@@ -1,0 +1,48 @@
+import { classNames } from '@kelo/ui'
+import type { CSSProperties } from 'react'
+import { useAppActions, useAppState } from '../state/useApp.ts'
+import { AgentToggle } from './AgentToggle.tsx'
+import { DropOverlay, useFileDrop } from './fileDrop.tsx'
+import { useLayout } from './layout.ts'
+import { MainView } from './MainView.tsx'
+import { ActivityPill } from './pills/ActivityPill.tsx'
+import { useSearchHotkey } from './useSearchHotkey.ts'
+
+/** The three columns: the sidebar, the screen of the current route, and the agent. */
+export function MainLayout() {
+  const { toggleAgent } = useAppActions()
+  const agentOpen = useAppState((state) => state.agentOpen)
+  const resizing = useAppState((state) => state.resizingPanel)
+  const { sidebarWidth, railWidth, withRail, compactAgent, mainWorkingWidth } = useLayout()
+  const { dragActive, dropHandlers } = useFileDrop()
+
+  // The compact agent covers the screen, so it has to close before the user goes anywhere.
+  const onNavigate = compactAgent ? toggleAgent : undefined
+  useSearchHotkey(onNavigate)
+
+  const activity = <ActivityPill onNavigate={onNavigate} />
+  const columns: CSSProperties & Record<`--${string}`, string> = {
+    gridTemplateColumns: `${sidebarWidth}px minmax(0, 1fr) ${railWidth}px`,
+    '--sidebar-w': `${sidebarWidth}px`,
+    '--rail-w': `${railWidth}px`,
+    '--main-working-width': `${mainWorkingWidth}px`,
+  }
+
+  return (
+    <div
+      className={classNames(
+        'app',
+        withRail && 'rail-open',
+        compactAgent && 'compact-agent-open',
+        resizing && 'resizing',
+      )}
+      style={columns}
+      {...dropHandlers}
+    >
+      <MainView covered={compactAgent} />
+      {dragActive && <DropOverlay />}
+      {!agentOpen && <AgentToggle />}
+      {!compactAgent && activity}
+    </div>
+  )
+}

@@ -1,0 +1,41 @@
+import { classNames } from '@kelo/ui'
+import { memo, type ReactNode } from 'react'
+import type { Route } from '../state/appState.ts'
+import type { State } from '../state/appStore.ts'
+import { useAppState } from '../state/useApp.ts'
+
+type Screen = Exclude<Route, 'login' | 'onboarding'>
+
+const SCREENS: Partial<Record<Screen, ReactNode>> = {}
+
+/** The routes of the gates stay behind once the user is through, and then mean the library. */
+function screenOf({ route }: State): Screen {
+  return route === 'login' || route === 'onboarding' ? 'library' : route
+}
+
+/** Notes are typed in a narrow window beside the call, so they shrink with it. */
+function showsNotes({ route, meetingTab }: State): boolean {
+  return route === 'recording' || (route === 'meeting' && meetingTab === 'notes')
+}
+
+interface MainViewProps {
+  /** The compact agent lies over it. */
+  covered: boolean
+}
+
+export const MainView = memo(function MainView({ covered }: MainViewProps) {
+  const screen = useAppState(screenOf)
+  const compactNotes = useAppState(showsNotes)
+
+  return (
+    <div
+      className={classNames('main-viewport', compactNotes && 'notes-viewport')}
+      aria-hidden={covered}
+      inert={covered}
+    >
+      <main key={screen} className="main" data-screen={screen}>
+        {SCREENS[screen]}
+      </main>
+    </div>
+  )
+})

@@ -1,0 +1,16 @@
+import { useTranslation } from 'react-i18next'
+import { useRecordingElapsedSec } from '../../audio/recordingClock.ts'
+import { formatElapsed } from '../../lib/formatClock.ts'
+
+export function RecordingPill({ onOpen }: { onOpen: () => void }) {
+  const { t } = useTranslation('recording')
+  const seconds = useRecordingElapsedSec()
+
+  return (
+    <button type="button" className="floating recording" onClick={onOpen}>
+      <span className="dot" />
+      <span className="sr-only">{t('statusRecording')}</span>
+      {formatElapsed(seconds)}
+    </button>
+  )
+}
