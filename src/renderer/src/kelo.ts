@@ -1,9 +1,31 @@
+import type { CaptureSource } from '@kelo/validation'
 import type { AccountBridge, KeloApi } from '../../shared/api/index.ts'
+import { type CaptureHandle, createRendererCapture } from './audio/capture.ts'
 
-export type KeloBridge = KeloApi
+/** Capture runs in the page, which so has a little more to offer than the main process. */
+export interface KeloBridge extends KeloApi {
+  startCapture(source: CaptureSource): Promise<CaptureHandle>
+  pauseCapture(): Promise<void>
+  resumeCapture(): Promise<void>
+}
+
+function withRecorder(api: KeloApi): KeloBridge {
+  const capture = createRendererCapture()
+  return {
+    ...api,
+    startCapture: capture.start,
+    stopCapture: capture.stop,
+    pauseCapture: async () => capture.pause(),
+    resumeCapture: async () => capture.resume(),
+    async cancelRecording() {
+      capture.cancel()
+      await api.cancelRecording()
+    },
+  }
+}
 
 function resolveKelo(): KeloBridge {
-  if (window.kelo) return { ...window.kelo }
+  if (window.kelo) return withRecorder(window.kelo)
   throw new Error('Kelo bridge unavailable: preload did not expose window.kelo')
 }
 

@@ -63,7 +63,11 @@ export function pauseTicking(): void {
   refresh()
 }
 
+/** The second that the clock shows, which may trail the true value until the next redraw. */
+export const getShownSec = () => shownSec
+export const onShownSec = listeners.add
+
 /** Redraws its component once a second, and nothing else. */
 export function useRecordingElapsedSec(): number {
-  return useSyncExternalStore(listeners.add, () => shownSec)
+  return useSyncExternalStore(onShownSec, getShownSec)
 }

@@ -1,0 +1,95 @@
+import { CAPTURE_ERROR_SYSTEM_AUDIO_DENIED, type WavTracks } from '@kelo/shared-types'
+import { logFailure } from '../lib/errors/logFailure.ts'
+import { acquireSystemAudio, type SystemAudioCheck, stopTracks } from './systemAudio.ts'
+import { recordStream, type TrackRecorder } from './trackRecorder.ts'
+
+export interface CaptureHandle {
+  startedAt: number
+  /** With "unknown", only the microphone is being recorded. */
+  systemAudio?: SystemAudioCheck
+}
+
+interface Recorders {
+  system?: TrackRecorder
+  mic?: TrackRecorder
+}
+
+function deniedError(): Error {
+  const error = new Error('Kelo: meeting-sound access denied')
+  error.name = CAPTURE_ERROR_SYSTEM_AUDIO_DENIED
+  return error
+}
+
+async function recordMicrophone(): Promise<TrackRecorder> {
+  return recordStream(await navigator.mediaDevices.getUserMedia({ audio: true }))
+}
+
+function recordMeetingSound(stream: MediaStream): TrackRecorder | undefined {
+  try {
+    return recordStream(stream)
+  } catch (error) {
+    console.warn('Kelo: system audio unavailable — recording mic only', error)
+    return undefined
+  }
+}
+
+/** A track that failed or stayed empty, as a silent loopback does, must not cost the other one. */
+async function audioOf(recorder?: TrackRecorder): Promise<Uint8Array | undefined> {
+  const bytes = await recorder?.stop().catch(logFailure('stopping a track'))
+  return bytes && bytes.length > 0 ? bytes : undefined
+}
+
+/** Records the meeting sound and the microphone as two tracks, in memory until the stop. */
+export function createRendererCapture() {
+  let recorders: Recorders = {}
+
+  function takeRecorders(): Recorders {
+    const taken = recorders
+    recorders = {}
+    return taken
+  }
+
+  return {
+    /** Must not be called while a capture runs or is starting. A failure leaves nothing open. */
+    async start(): Promise<CaptureHandle> {
+      const { verdict, stream } = await acquireSystemAudio()
+      if (verdict.access === 'denied') throw deniedError()
+
+      const mic = await recordMicrophone().catch((error) => {
+        if (stream) stopTracks(stream)
+        throw error
+      })
+      // Only now, so that both tracks begin together however long the microphone took to open.
+      recorders = { mic, system: stream && recordMeetingSound(stream) }
+      return { startedAt: Date.now(), systemAudio: verdict }
+    },
+
+    async stop(): Promise<WavTracks> {
+      const bridge = window.keloCapture
+      if (!bridge) throw new Error('Kelo: capture bridge unavailable')
+      const taken = takeRecorders()
+      const [system, mic] = await Promise.all([audioOf(taken.system), audioOf(taken.mic)])
+      if (!system && !mic) throw new Error('Kelo: recording failed — no audio captured')
+      return bridge.persistRecording({ system, mic })
+    },
+
+    pause(): void {
+      recorders.system?.pause()
+      recorders.mic?.pause()
+    },
+
+    resume(): void {
+      recorders.system?.resume()
+      recorders.mic?.resume()
+    },
+
+    cancel(): void {
+      const { system, mic } = takeRecorders()
+      try {
+        system?.cancel()
+      } finally {
+        mic?.cancel()
+      }
+    },
+  }
+}

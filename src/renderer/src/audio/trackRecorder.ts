@@ -1,0 +1,68 @@
+import { stopTracks } from './systemAudio.ts'
+
+const FORMATS = ['audio/webm;codecs=opus', 'audio/webm']
+const CHUNK_MS = 1000
+
+/** One source being recorded into memory. Both ways of ending it release the source. */
+export interface TrackRecorder {
+  pause(): void
+  resume(): void
+  /** The whole track, which is empty when the source never delivered anything. */
+  stop(): Promise<Uint8Array>
+  cancel(): void
+}
+
+function startRecorder(source: MediaStream, onChunk: (chunk: Blob) => void): MediaRecorder {
+  try {
+    const mimeType = FORMATS.find((format) => MediaRecorder.isTypeSupported(format))
+    const audio = new MediaStream(source.getAudioTracks())
+    const recorder = new MediaRecorder(audio, mimeType ? { mimeType } : {})
+    recorder.addEventListener('dataavailable', ({ data }) => {
+      if (data.size > 0) onChunk(data)
+    })
+    recorder.start(CHUNK_MS)
+    return recorder
+  } catch (error) {
+    stopTracks(source)
+    throw error
+  }
+}
+
+/** Takes the source over: it is released even when no recorder can be started on it. */
+export function recordStream(source: MediaStream): TrackRecorder {
+  const chunks: Blob[] = []
+  const recorder = startRecorder(source, (chunk) => chunks.push(chunk))
+
+  /** The last chunk arrives just before the stop event. */
+  function flush(): Promise<unknown> {
+    return new Promise((resolve) => {
+      recorder.addEventListener('stop', resolve, { once: true })
+      recorder.stop()
+    })
+  }
+
+  return {
+    pause() {
+      if (recorder.state === 'recording') recorder.pause()
+    },
+    resume() {
+      if (recorder.state === 'paused') recorder.resume()
+    },
+    async stop() {
+      try {
+        // A recorder whose device was unplugged has stopped by itself, and keeps what it got.
+        if (recorder.state !== 'inactive') await flush()
+        return new Uint8Array(await new Blob(chunks).arrayBuffer())
+      } finally {
+        stopTracks(source)
+      }
+    },
+    cancel() {
+      try {
+        if (recorder.state !== 'inactive') recorder.stop()
+      } finally {
+        stopTracks(source)
+      }
+    },
+  }
+}
