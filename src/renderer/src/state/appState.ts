@@ -114,6 +114,8 @@ export interface AppValues extends FirstStepsFlags, CoachValues {
   systemPrefersDark: boolean
   /** A recording is about to start. */
   recordingPreparing: boolean
+  /** Stopped recordings that have neither become a meeting nor failed yet. */
+  stopsInFlight: number
 }
 
 /** Everything that an action can set. */

@@ -10,6 +10,7 @@ import { createAppStore } from './appStore.ts'
 import { createAudioRules } from './audioRules.ts'
 import { createDelegates } from './delegates.ts'
 import { createImports } from './imports/imports.ts'
+import { createDeferredTranscription } from './jobs/deferredTranscription.ts'
 import { createJobs } from './jobs/jobs.ts'
 import { createMeetingEdits } from './meetings/meetingEdits.ts'
 import { createMeetingList } from './meetings/meetingList.ts'
@@ -17,6 +18,7 @@ import { createProjects } from './meetings/projects.ts'
 import { createSummaries } from './meetings/summaries.ts'
 import { createTranscriptEdits } from './meetings/transcriptEdits.ts'
 import { createModels } from './models.ts'
+import { createRecording } from './recording/recording.ts'
 import { createStartup } from './startup.ts'
 import { createUpdater } from './updater.ts'
 import { createNavigation } from './window/navigation.ts'
@@ -51,6 +53,9 @@ export function createApp() {
   const models = createModels(deps)
   const jobs = createJobs({ ...deps, list })
   const imports = createImports({ ...deps, list, jobs, models })
+  const deferredTranscription = createDeferredTranscription({ ...deps, list, jobs, models })
+  const defaults = projects.actions
+  const recording = createRecording({ ...deps, list, jobs, models, playback, defaults })
   const audioRules = createAudioRules({ ...deps, playback })
   const updater = createUpdater(deps)
 
@@ -71,6 +76,8 @@ export function createApp() {
     ...models.actions,
     ...jobs.actions,
     ...imports.actions,
+    ...deferredTranscription.actions,
+    ...recording.actions,
     ...updater.actions,
     ...createDelegates(deps),
   }
@@ -86,6 +93,7 @@ export function createApp() {
       jobs.start(),
       imports.start(),
       audioRules.start(),
+      recording.start(),
       navigation.start(),
       theme.start(),
     )

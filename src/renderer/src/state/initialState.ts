@@ -70,6 +70,7 @@ export function initialState(): StoredState {
     modelsChecked: false,
     systemPrefersDark: darkSchemeQuery()?.matches ?? false,
     recordingPreparing: false,
+    stopsInFlight: 0,
 
     agentAsked: false,
     demoSeeded: false,

@@ -5,13 +5,13 @@ import { teardownOf } from '../lib/teardown.ts'
 import type { State } from './appStore.ts'
 import { allJobs } from './jobs/slots.ts'
 import type { ModuleDeps } from './moduleDeps.ts'
-import { isCapturing } from './recordingState.ts'
+import { isCapturing, reportedPhase } from './recordingState.ts'
 
 /** Waiting jobs count too: the main process already has them. */
 const activeJobs = (state: State) => allJobs(state).filter(({ phase }) => phase !== 'error')
 
 function isRecordingBusy(state: State): boolean {
-  const { phase } = state.recording
+  const phase = reportedPhase(state)
   if (isCapturing(phase) || phase === 'processing') return true
   return activeJobs(state).some(({ source }) => source === 'recording')
 }
@@ -56,7 +56,7 @@ export function createUpdater({ store }: Pick<ModuleDeps, 'store'>) {
 
       return teardownOf(
         stopListening,
-        store.watch((state) => [state.recording.phase, importJobSignature(state)], reportRecording),
+        store.watch((state) => [reportedPhase(state), importJobSignature(state)], reportRecording),
         store.watch(importJobSignature, reportImports),
         lifetime.next,
       )

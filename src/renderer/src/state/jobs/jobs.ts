@@ -3,7 +3,14 @@ import { logFailure } from '../../lib/errors/logFailure.ts'
 import { teardownOf } from '../../lib/teardown.ts'
 import { findMeeting, type MeetingList } from '../meetings/meetingList.ts'
 import type { ModuleDeps } from '../moduleDeps.ts'
-import { enqueueOrShow, type ImportJob, type JobSlots, jobsInFlight, updateJob } from './slots.ts'
+import {
+  enqueueOrShow,
+  findDeferredJob,
+  type ImportJob,
+  type JobSlots,
+  jobsInFlight,
+  updateJob,
+} from './slots.ts'
 
 const MAX_RECORDING_JOBS_IN_FLIGHT = 5
 const TRANSCRIBE_PHASES: unknown[] = ['asr', 'diarization', 'falling-behind']
@@ -28,8 +35,8 @@ export type Jobs = ReturnType<typeof createJobs>
 
 /** The cards of background work, and the speaker split that most of that work ends with. */
 export function createJobs({ store, kelo, list }: JobsDeps) {
-  /** The imports that the user has cancelled, and whose meeting may arrive all the same. */
-  const cancelledImports = new Set<string>()
+  /** The imports and stops that the user has cancelled, maybe too early or too late to take effect. */
+  const cancelMarks = new Set<string>()
 
   const add = (job: ImportJob) => store.set((slots) => enqueueOrShow(slots, job))
   const replace = (job: ImportJob, next: ImportJob) =>
@@ -97,11 +104,19 @@ export function createJobs({ store, kelo, list }: JobsDeps) {
     kelo.cancelDiarization(meetingId).catch(logFailure('cancelDiarization'))
   }
 
+  /** The job stays until its request settles, so that a new request cannot overtake the cancel. */
+  function cancelMeetingTranscription(meetingId: string): void {
+    const jobId = findDeferredJob(store.get(), meetingId)?.jobId
+    if (jobId) kelo.cancelTranscribeDeferred(jobId).catch(logFailure('cancelTranscribeDeferred'))
+  }
+
   /** A job in recognition keeps its card until its own request has settled. */
   function cancelImportJob(): void {
     const job = store.get().importJob
-    if (job?.phase === 'asr' && job.jobId) {
-      if (!job.source) cancelledImports.add(job.jobId)
+    if (job?.phase === 'asr' && job.source === 'transcribeDeferred' && job.meetingId) {
+      cancelMeetingTranscription(job.meetingId)
+    } else if (job?.phase === 'asr' && job.jobId) {
+      cancelMarks.add(job.jobId)
       kelo.cancelImport(job.jobId).catch(logFailure('cancelImport'))
     } else if (job?.phase === 'diarization' && job.meetingId) {
       cancelDiarization(job.meetingId)
@@ -129,12 +144,14 @@ export function createJobs({ store, kelo, list }: JobsDeps) {
     drop,
     requireCapacity,
     continueWithSplit,
-    /** Whether the user cancelled this import. Asking forgets the answer. */
-    takeCancelMark: (jobId: string) => cancelledImports.delete(jobId),
+    hasCancelMark: (jobId: string) => cancelMarks.has(jobId),
+    /** Whether the user cancelled this job. Asking forgets the answer. */
+    takeCancelMark: (jobId: string) => cancelMarks.delete(jobId),
 
     actions: {
       diarizeMeeting,
       cancelDiarization,
+      cancelMeetingTranscription,
       cancelImportJob,
       dismissImportJob,
       closeImportBusyAlert: () => store.set({ importBusyAlert: false }),

@@ -63,6 +63,13 @@ export function findDeferredJob(slots: JobSlots, meetingId: string): ImportJob |
   )
 }
 
+/** Whether the meeting's deferred transcription is on the card or waits for it, if it has one. */
+export function meetingTranscriptionJob(slots: JobSlots, meetingId: string) {
+  const job = findDeferredJob(slots, meetingId)
+  if (!job) return null
+  return job === slots.importJob ? 'active' : 'queued'
+}
+
 /** Frees the recording slot once a stopped recording's work is over, unless a newer one has it. */
 export function settleRecordingSlot(
   state: { recording: RecordingState; defaultProject: string },

@@ -44,9 +44,6 @@ export function createProjects({ store, kelo }: Pick<ModuleDeps, 'store' | 'kelo
       deleteProject: async (name: string): Promise<void> =>
         follow(name, null, await kelo.deleteProject(name)),
 
-      setRecordingProject: (project: string) =>
-        store.set(({ recording }) => ({ recording: { ...recording, project } })),
-
       /** Null is an explicit choice of automatic. */
       setNextParticipantCount: (count: number | null) =>
         store.set({ nextParticipantCount: count === null ? null : clampParticipants(count) }),

@@ -1,0 +1,28 @@
+import { teardownOf } from '../../lib/teardown.ts'
+import { createRecordingControls } from './controls.ts'
+import { createRecordingStart, type StartDeps } from './start.ts'
+import { guardBrowserTab, reportRecordingStatus } from './status.ts'
+import { createRecordingStop, type StopDeps } from './stop.ts'
+import { listenToTray, type RecordingDefaults } from './trayCommands.ts'
+
+type RecordingDeps = StartDeps & StopDeps & { defaults: RecordingDefaults }
+
+/** A recording from the press of Record to its meeting, driven from the window or from the tray. */
+export function createRecording(deps: RecordingDeps) {
+  const { store, defaults } = deps
+  const { live, startRecording, startFromTray } = createRecordingStart(deps)
+  const controls = {
+    ...createRecordingControls({ ...deps, live }),
+    stopRecording: createRecordingStop({ ...deps, live }),
+  }
+
+  return {
+    actions: { startRecording, ...controls },
+    start: () =>
+      teardownOf(
+        reportRecordingStatus(store),
+        guardBrowserTab(store),
+        listenToTray({ store, controls, defaults, startFromTray }),
+      ),
+  }
+}

@@ -1,0 +1,136 @@
+import { createGeneration, type IsCurrent } from '../../../../shared/generation.ts'
+import { resetElapsedSec } from '../../audio/recordingClock.ts'
+import { logFailure } from '../../lib/errors/logFailure.ts'
+import type { PlaybackController } from '../../lib/playback/controller.ts'
+import { resetRecordingNotes } from '../../lib/recordingNotes.ts'
+import type { Route } from '../appState.ts'
+import type { State } from '../appStore.ts'
+import type { Jobs } from '../jobs/jobs.ts'
+import type { Models } from '../models.ts'
+import type { ModuleDeps } from '../moduleDeps.ts'
+import { readStoredTranscribeOnStop } from '../preferences.ts'
+import { idleRecording, isCapturing, type RecordingState } from '../recordingState.ts'
+import { createRecordingAccess } from './access.ts'
+import { findCurrentEvent, prefillFromEvent } from './calendarPrefill.ts'
+import { originOf } from './origin.ts'
+
+export interface StartOverrides {
+  project?: string
+  /** Null is an explicit choice of automatic. */
+  participantCount?: number | null
+}
+
+/** What the end of a recording needs to know about its start. */
+export interface RecordingStart {
+  startedAtMs: number
+  origin: Route | null
+  /** No newer recording has taken over the clock and the live notes. */
+  isLatest: IsCurrent
+}
+
+export interface StartDeps extends ModuleDeps {
+  jobs: Pick<Jobs, 'requireCapacity'>
+  models: Pick<Models, 'requireModels'>
+  playback: Pick<PlaybackController, 'setCaptureBlocked'>
+}
+
+function newRecording(state: State, overrides: StartOverrides): RecordingState {
+  const { project = state.defaultProject, participantCount = state.nextParticipantCount } =
+    overrides
+  return {
+    ...idleRecording(project),
+    phase: 'recording',
+    participantCount: participantCount ?? null,
+    transcribeOnStop: readStoredTranscribeOnStop(),
+  }
+}
+
+export function createRecordingStart(deps: StartDeps) {
+  const { store, kelo, track, jobs, models, playback } = deps
+  const recordings = createGeneration()
+  let latest: RecordingStart | null = null
+
+  function passesGates(): boolean {
+    if (isCapturing(store.get().recording.phase)) {
+      store.set({ route: 'recording' })
+      return false
+    }
+    return (
+      jobs.requireCapacity(({ source }) => source === 'recording') &&
+      models.requireModels() &&
+      !store.get().recordingPreparing
+    )
+  }
+
+  async function startCapture(source: 'window' | 'tray'): Promise<boolean> {
+    const access = createRecordingAccess(deps, source)
+    try {
+      // The tray has made its own, stricter check.
+      if (source === 'window' && !(await access.precheckMicrophone())) return false
+      access.reportIfUnknown((await kelo.startCapture('system+mic')).systemAudio)
+      return true
+    } catch (error) {
+      if (!access.explainRefusal(error)) logFailure('startCapture')(error)
+      return false
+    }
+  }
+
+  async function prefill(isLatest: IsCurrent, overrides: StartOverrides): Promise<void> {
+    const event = await findCurrentEvent()
+    const { recording } = store.get()
+    if (!event || !isLatest() || !isCapturing(recording.phase)) return
+    const isCountGiven = overrides.participantCount !== undefined
+    store.set({ recording: prefillFromEvent(recording, event, isCountGiven) })
+  }
+
+  function openRecording(origin: Route | null, overrides: StartOverrides): void {
+    track('recording_started')
+    resetElapsedSec()
+    resetRecordingNotes()
+    latest = { startedAtMs: Date.now(), origin, isLatest: recordings.next() }
+    store.set((state) => ({
+      route: 'recording',
+      recording: newRecording(state, overrides),
+      recordingPreparing: false,
+      recordingProgress: 0,
+      nextParticipantCount: undefined,
+    }))
+    prefill(latest.isLatest, overrides).catch(logFailure('calendar findOverlap'))
+  }
+
+  /** Resolves with whether this call began a capture. Never rejects. */
+  async function begin(source: 'window' | 'tray', overrides: StartOverrides = {}) {
+    if (!passesGates()) return false
+    const origin = originOf(store.get().route)
+    store.set({ recordingPreparing: true })
+    // Nothing that Kelo itself plays may end up in the recording.
+    playback.setCaptureBlocked(true)
+
+    const started = await startCapture(source)
+    if (started) {
+      openRecording(origin, overrides)
+    } else {
+      playback.setCaptureBlocked(false)
+      store.set({ recordingPreparing: false })
+    }
+    return started
+  }
+
+  /** When this says no, the main process shows the window, with the alert if there is one. */
+  async function startFromTray(overrides?: StartOverrides): Promise<{ started: boolean }> {
+    const { recording, recordingPreparing } = store.get()
+    if (recording.phase !== 'idle' || recordingPreparing) return { started: false }
+    const hasAccess = await createRecordingAccess(deps, 'tray')
+      .precheckBoth()
+      .catch(logFailure('tray-start permission check'))
+    return { started: hasAccess === true && (await begin('tray', overrides)) }
+  }
+
+  return {
+    startFromTray,
+    /** The start of the recording that is running or paused; null at any other time. */
+    live: () => (isCapturing(store.get().recording.phase) ? latest : null),
+    /** While a recording runs, this only brings its screen back. */
+    startRecording: (): void => void begin('window'),
+  }
+}

@@ -1,0 +1,36 @@
+import type { RecordingStatus } from '@kelo/validation'
+import type { Unsubscribe } from '../../../../shared/listeners.ts'
+import { getShownSec, onShownSec } from '../../audio/recordingClock.ts'
+import { isSame } from '../../lib/store.ts'
+import { onWindow, teardownOf } from '../../lib/teardown.ts'
+import type { AppStore } from '../appStore.ts'
+import { reportedPhase } from '../recordingState.ts'
+
+/** Tells the main process what its tray shows and its quit guard decides by. */
+export function reportRecordingStatus(store: AppStore): Unsubscribe {
+  let reported: RecordingStatus | undefined
+
+  function report(): void {
+    const state = store.get()
+    const { project, participantCount } = state.recording
+    const status = {
+      phase: reportedPhase(state),
+      elapsedSec: getShownSec(),
+      project,
+      participantCount,
+    }
+    if (isSame(status, reported)) return
+    reported = status
+    window.keloCapture?.reportRecordingStatus(status)
+  }
+
+  report()
+  return teardownOf(store.subscribe(report), onShownSec(report))
+}
+
+/** A browser tab can be closed or reloaded past the quit guard, and the audio would go with it. */
+export function guardBrowserTab(store: AppStore): Unsubscribe {
+  return onWindow('beforeunload', (event) => {
+    if (window.keloHost && reportedPhase(store.get()) !== 'idle') event.preventDefault()
+  })
+}

@@ -1,0 +1,28 @@
+import { RECORDING_KEPT_MARK, RECORDING_RESCUED_MARK } from '@kelo/shared-types'
+import { i18n } from '../../i18n/i18n.ts'
+import { messageOf } from '../../lib/errors/ipcError.ts'
+
+export interface StopFailure {
+  /** Kept: as a meeting without a transcript. Rescued: as a file among the unsaved recordings. */
+  recording: 'kept' | 'rescued' | 'lost'
+  message: string
+}
+
+const LOST_TEXTS = {
+  transcribe: { bare: 'recording:stopFailed', reasoned: 'recording:stopFailedReason' },
+  save: { bare: 'recording:saveFailed', reasoned: 'recording:saveFailedReason' },
+} as const
+
+/** What became of a recording whose stop failed, and how to tell the user. */
+export function stopFailureOf(error: unknown, step: keyof typeof LOST_TEXTS): StopFailure {
+  const text = messageOf(error)
+  if (text.endsWith(RECORDING_RESCUED_MARK)) {
+    return { recording: 'rescued', message: i18n.t('recording:saveFailedRescued') }
+  }
+  if (text.endsWith(RECORDING_KEPT_MARK)) {
+    const reason = text.slice(0, -RECORDING_KEPT_MARK.length)
+    return { recording: 'kept', message: i18n.t('recording:stopFailedKept', { reason }) }
+  }
+  const { bare, reasoned } = LOST_TEXTS[step]
+  return { recording: 'lost', message: text ? i18n.t(reasoned, { reason: text }) : i18n.t(bare) }
+}

@@ -1,0 +1,49 @@
+import type { Unsubscribe } from '../../../../shared/listeners.ts'
+import { teardownOf } from '../../lib/teardown.ts'
+import type { AppStore } from '../appStore.ts'
+import type { RecordingControls } from './controls.ts'
+import type { StartOverrides } from './start.ts'
+
+declare global {
+  interface Window {
+    /** Called by the main process, which needs the answer and so cannot use a push. */
+    __keloTrayStartRecording?: (overrides?: StartOverrides) => Promise<{ started: boolean }>
+  }
+}
+
+/** What the next recording starts with. */
+export interface RecordingDefaults {
+  setDefaultProject(project: string): void
+  setNextParticipantCount(count: number | null): void
+}
+
+interface TrayCommandsDeps {
+  store: AppStore
+  controls: RecordingControls & { stopRecording(): void }
+  defaults: RecordingDefaults
+  startFromTray: NonNullable<Window['__keloTrayStartRecording']>
+}
+
+/** Carries the tray's commands into the very operations that the window's controls use. */
+export function listenToTray(deps: TrayCommandsDeps): Unsubscribe {
+  const { store, controls, defaults } = deps
+  const tray = window.keloCapture
+  const isIdle = () => store.get().recording.phase === 'idle'
+  window.__keloTrayStartRecording = deps.startFromTray
+
+  return teardownOf(
+    () => delete window.__keloTrayStartRecording,
+    tray?.onTrayRequestStop(controls.stopRecording),
+    tray?.onTrayRequestPause(controls.pauseRecording),
+    tray?.onTrayRequestResume(controls.resumeRecording),
+    tray?.onTrayRequestCancel(controls.cancelRecording),
+    tray?.onTrayUpdateProject((project) => {
+      if (isIdle()) defaults.setDefaultProject(project)
+      else controls.setRecordingProject(project)
+    }),
+    tray?.onTrayUpdateParticipantCount((count) => {
+      if (isIdle()) defaults.setNextParticipantCount(count)
+      else controls.setParticipantCount(count)
+    }),
+  )
+}
