@@ -1,0 +1,68 @@
+import type { NoteType } from '@kelo/shared-types'
+import { NOTE_TYPES } from '@kelo/validation'
+import { useRef, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { FixedMenu, type MenuCloseReason } from '../menus/FixedMenu.tsx'
+import { MenuItem } from '../menus/MenuItem.tsx'
+import './noteWidgets.css'
+
+interface NoteTypeChipProps {
+  type?: NoteType | undefined
+  /** Called only with a choice that differs from the current one. */
+  onChange: (type: NoteType | undefined) => void
+  disabled?: boolean
+}
+
+const CHOICES = ['none', ...NOTE_TYPES] as const
+type Choice = (typeof CHOICES)[number]
+
+const dotColor = (choice: Choice) => `var(--note-type-${choice})`
+
+export function NoteTypeChip({ type, onChange, disabled }: NoteTypeChipProps) {
+  const { t } = useTranslation('notes')
+  const chip = useRef<HTMLButtonElement>(null)
+  const [anchor, setAnchor] = useState<DOMRect | null>(null)
+  const current = type ?? 'none'
+  const label = t('typeChipAria', { type: t(`type.${current}`) })
+
+  function close({ restoreFocus }: MenuCloseReason) {
+    setAnchor(null)
+    if (restoreFocus) chip.current?.focus({ preventScroll: true })
+  }
+
+  function choose(choice: Choice) {
+    close({ restoreFocus: true })
+    if (choice !== current) onChange(choice === 'none' ? undefined : choice)
+  }
+
+  return (
+    <>
+      <button
+        ref={chip}
+        type="button"
+        className="note-type-chip"
+        disabled={disabled}
+        aria-label={type ? label : t('typeNoneAria')}
+        aria-haspopup="menu"
+        aria-expanded={anchor !== null}
+        onClick={(event) => setAnchor(anchor ? null : event.currentTarget.getBoundingClientRect())}
+      >
+        <span className="note-type-dot dot" style={{ background: dotColor(current) }} aria-hidden />
+        {t(`type.${current}`)}
+      </button>
+      {anchor && (
+        <FixedMenu anchor={anchor} ignore={chip.current} label={label} onClose={close}>
+          {CHOICES.map((choice) => (
+            <MenuItem
+              key={choice}
+              label={t(`type.${choice}`)}
+              dotColor={dotColor(choice)}
+              checked={choice === current}
+              onSelect={() => choose(choice)}
+            />
+          ))}
+        </FixedMenu>
+      )}
+    </>
+  )
+}
