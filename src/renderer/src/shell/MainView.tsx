@@ -1,12 +1,15 @@
 import { classNames } from '@kelo/ui'
 import { memo, type ReactNode } from 'react'
+import { Recording } from '../screens/recording/Recording.tsx'
 import type { Route } from '../state/appState.ts'
 import type { State } from '../state/appStore.ts'
 import { useAppState } from '../state/useApp.ts'
 
 type Screen = Exclude<Route, 'login' | 'onboarding'>
 
-const SCREENS: Partial<Record<Screen, ReactNode>> = {}
+const SCREENS: Partial<Record<Screen, ReactNode>> = {
+  recording: <Recording />,
+}
 
 /** The routes of the gates stay behind once the user is through, and then mean the library. */
 function screenOf({ route }: State): Screen {
