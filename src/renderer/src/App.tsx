@@ -1,3 +1,4 @@
+import { MicAccessAlert } from './components/alerts/MicAccessAlert.tsx'
 import { Shell } from './shell/Shell.tsx'
 import { AppProvider } from './state/AppProvider.tsx'
 
@@ -7,6 +8,7 @@ export function App() {
     <AppProvider>
       <div className="window-drag-strip" aria-hidden="true" />
       <Shell />
+      <MicAccessAlert />
     </AppProvider>
   )
 }
