@@ -29,7 +29,6 @@ export type ScriptedAnswer = Answer | 'hold' | { fail: string }
 /** Everything that Kelo has asked of the desktop, oldest first. */
 export interface DesktopRecord {
   dialogs: ({ kind: DialogKind } & Record<string, unknown>)[]
-  errorBoxes: { title: string; detail: string }[]
   notifications: { title: string; body: string }[]
   clipboard: { text: string; html?: string }[]
   openedUrls: string[]
@@ -59,7 +58,6 @@ export function createScriptedDesktop(overrides: Partial<DesktopSetup> = {}) {
   const notices: Notice[] = []
   const record: Omit<DesktopRecord, 'openAtLogin'> = {
     dialogs: [],
-    errorBoxes: [],
     notifications: [],
     clipboard: [],
     openedUrls: [],
@@ -112,7 +110,8 @@ export function createScriptedDesktop(overrides: Partial<DesktopSetup> = {}) {
         return filePath !== null
       },
       confirm: async (options) => (await ask('confirm', options)) === true,
-      showError: (title, detail) => record.errorBoxes.push({ title, detail }),
+      // The process ends right after this box, so a test can only read it in the log.
+      showError: (title, detail) => console.error(`${title}: ${detail}`),
     },
     notifications: {
       isSupported: () => setup.notificationsSupported,

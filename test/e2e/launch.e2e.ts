@@ -1,0 +1,103 @@
+import fs from 'node:fs'
+import path from 'node:path'
+import type { Page } from '@playwright/test'
+import { withoutUi } from './support/barePage.ts'
+import { expect, test } from './support/test.ts'
+
+/** Subscribes late, beside the UI, and gives what has arrived since. */
+async function listenForFiles(page: Page) {
+  const files = await page.evaluateHandle(() => {
+    const received: string[] = []
+    window.keloCapture?.onOpenFileFromDock((file) => received.push(file))
+    return received
+  })
+  return () => files.jsonValue()
+}
+
+test.beforeEach(({ page }) => withoutUi(page))
+
+test('on macOS, a link and a file from before the window reach a page that subscribes late', async ({
+  kelo,
+  page,
+}) => {
+  const { host } = await kelo.launch({
+    args: ['/ignored.mp3'],
+    openedAtStart: [{ file: '/first.mp3' }, { url: 'kelo://open' }, { file: '/second.mp3' }],
+  })
+  await expect.poll(host.window).toMatchObject({ timesBroughtForward: 1 })
+  const files = await listenForFiles(page)
+
+  await host.openFile('/third.mp3')
+  await host.openUrl('kelo://anything?at=all')
+
+  await expect.poll(files).toEqual(['/second.mp3', '/third.mp3'])
+  expect(await host.window()).toMatchObject({ timesBroughtForward: 2 })
+})
+
+test('on Windows, a second launch hands over its file and leaves the recordings alone', async ({
+  kelo,
+  page,
+}) => {
+  const { host } = await kelo.launch({ platform: 'win32', args: ['--flag', '/first.mp3'] })
+  const files = await listenForFiles(page)
+  const recording = path.join(kelo.tempDir(), 'kelo-recordings', 'unsaved.wav')
+  fs.mkdirSync(path.dirname(recording), { recursive: true })
+  fs.writeFileSync(recording, '')
+  await host.closeWindow()
+
+  const second = kelo.start({ platform: 'win32', args: ['call.mp3'], cwd: kelo.downloadsDir })
+
+  expect(await second.exited).toBe(0)
+  await expect
+    .poll(files)
+    .toEqual([path.resolve('/first.mp3'), path.join(kelo.downloadsDir, 'call.mp3')])
+  expect(await host.window()).toMatchObject({ visible: true })
+  expect(fs.existsSync(recording)).toBe(true)
+})
+
+test('the next window is painted in the theme that the page reported', async ({ kelo, page }) => {
+  const first = await kelo.launch({ platform: 'win32' })
+  expect(await first.host.window()).toMatchObject({ backgroundColor: '#1c1811' })
+
+  await first.bridge.keloWindow.setTitleBarTheme({ theme: 'light', mode: 'system' })
+  expect(await first.host.window()).toMatchObject({ titleBarOverlay: { color: '#fdfbf7' } })
+  const origin = new URL(page.url()).origin
+  await first.kill()
+
+  const { host } = await kelo.launch({ prefersDark: false })
+  expect(await host.window()).toMatchObject({
+    backgroundColor: '#fdfbf7',
+    titleBarOverlay: undefined,
+  })
+  expect(new URL(page.url()).origin).toBe(origin)
+})
+
+test('a packaged build ignores the development switches', async ({ kelo }) => {
+  const env = { KELO_E2E_SEED: '1', KELO_MODELS_BASE_URL: 'https://elsewhere.example.com' }
+  const build = { modelsBaseUrl: 'https://models.example.com' }
+  const unpackaged = await kelo.launch({ env, build })
+  expect(await unpackaged.host.hasGlobal('__keloE2eSeedNote')).toBe(true)
+  await unpackaged.quit()
+
+  const { host, bridge } = await kelo.launch({
+    isPackaged: true,
+    build,
+    env: { ...env, KELO_DEV_SERVER_URL: 'http://127.0.0.1:1/' },
+  })
+  await bridge.kelo.openExternal('licenses:models')
+
+  expect(await host.hasGlobal('__keloE2eSeedNote')).toBe(false)
+  expect(await host.window()).toMatchObject({ url: 'app://kelo/index.html' })
+  expect((await host.seen()).openedUrls).toEqual(['https://models.example.com/LICENSES'])
+})
+
+test('a start that cannot open the index says so and exits', async ({ kelo }) => {
+  fs.mkdirSync(path.join(kelo.userData, 'index.db'), { recursive: true })
+
+  const main = kelo.start()
+
+  expect(await main.exited).toBe(1)
+  expect(main.log()).toContain(
+    `Не удалось запустить Кело: ${path.join(kelo.userData, 'logs', 'kelo-crash.log')}`,
+  )
+})
