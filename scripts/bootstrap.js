@@ -40,3 +40,11 @@ const child = spawn(findNode(), process.argv.slice(2), { cwd: root, stdio: 'inhe
 process.on('SIGINT', () => child.kill('SIGINT'))
 process.on('SIGTERM', () => child.kill('SIGTERM'))
 child.on('exit', (code) => process.exit(code ?? 1))
+
+// npm passes a signal on to its shell, and Debian's shell dies of it without telling us.
+const shell = process.ppid
+const watch = setInterval(() => {
+  if (process.ppid === shell) return
+  clearInterval(watch)
+  child.kill('SIGTERM')
+}, 100)

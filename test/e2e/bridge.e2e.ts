@@ -123,12 +123,12 @@ test('an answer streams to the page, and a cancel closes the stream', async ({
     ({ kelo }) => kelo.askAgentStream({ mode: 'query', query: 'Что решили?' }, () => {}),
     await objectsOf(page),
   )
-  await backend.waitForRequest('POST /agent/stream')
+  const request = await backend.waitForRequest('POST /agent/stream')
   answer.send({ delta: 'Решили ' })
   await expect.poll(() => deltas.jsonValue()).toEqual(['Решили '])
 
   await bridge.kelo.cancelAgentStream(requestId)
-  await expect.poll(() => backend.requests('POST /agent/stream')).toMatchObject([{ closed: true }])
+  await request.closed
 })
 
 test('the demo meeting plays and seeks', async ({ kelo, page }) => {
