@@ -22,7 +22,7 @@ const QUOTA_CODES = new Set([
 ])
 
 // "… [code]" or "… [code][figures]"
-const TRAILING_CODE = /\[([a-z_]+)\](?:\[[^[\]]*\])?$/i
+const TRAILING_CODE = /\[([a-z_]+)\](?:\[([^[\]]*)\])?$/i
 const BARE_CODE = /^([a-z_]+)$/i
 
 /** The code that a refusal carries, in lower case. */
@@ -31,6 +31,17 @@ export function extractErrorCode(error: unknown): string | undefined {
   const message = messageOf(error)
   const code = errorCode(error) || (TRAILING_CODE.exec(message) ?? BARE_CODE.exec(message))?.[1]
   return code?.toLowerCase()
+}
+
+/** The figures of a refusal that ends in "[code][name=number,…]". Unreadable ones are left out. */
+export function extractErrorExtra(error: unknown): Record<string, number> | undefined {
+  if (!(error instanceof Error)) return undefined
+  const pieces = TRAILING_CODE.exec(error.message)?.[2]?.split(',') ?? []
+  const figures = pieces.flatMap((piece) => {
+    const [, name, value] = /^([^=]+)=\s*(\S+)\s*$/.exec(piece) ?? []
+    return name && Number.isFinite(Number(value)) ? [[name, Number(value)] as const] : []
+  })
+  return figures.length > 0 ? Object.fromEntries(figures) : undefined
 }
 
 export function isQuotaErrorCode(code: string | undefined): boolean {

@@ -1,0 +1,52 @@
+import { errorMessage } from '../../../../shared/errors.ts'
+import { i18n } from '../../i18n/i18n.ts'
+import { textForCode } from '../../i18n/textForCode.ts'
+import {
+  DEVICE_FREE_AGENT_POOL_EXHAUSTED,
+  DEVICE_FREE_POOL_EXHAUSTED,
+  extractErrorCode,
+  extractErrorExtra,
+  isQuotaErrorCode,
+} from './refusalCode.ts'
+
+/** What stands in the place of an answer or a summary that could not be had. */
+export interface AgentErrorInfo {
+  text: string
+  /** A balance is spent, so there is no point in offering another try. */
+  quota?: true
+}
+
+const NETWORK_FAILURE = /network|fetch|econnrefused/i
+
+const wholeMinutes = (seconds: number) => Math.max(0, Math.round(seconds / 60))
+
+/** Names figures only when the refusal itself carried both. */
+function summaryPoolText(failure: unknown): string {
+  const { neededSeconds, availableSeconds } = extractErrorExtra(failure) ?? {}
+  if (neededSeconds === undefined || availableSeconds === undefined) {
+    return i18n.t('agentPanel:errors.device_free_pool_exhausted_unknown')
+  }
+  return i18n.t('agentPanel:errors.device_free_pool_exhausted_needed', {
+    needed: wholeMinutes(neededSeconds),
+    available: wholeMinutes(availableSeconds),
+  })
+}
+
+function textOf(code: string, failure: unknown): string {
+  if (code === DEVICE_FREE_POOL_EXHAUSTED) return summaryPoolText(failure)
+  if (code === DEVICE_FREE_AGENT_POOL_EXHAUSTED) {
+    return i18n.t('agentPanel:errors.device_free_agent_pool_exhausted_unknown')
+  }
+  return textForCode('agentPanel:errors', code)
+}
+
+/** The text for a failed cloud request, chosen by its code. The raw message is never shown. */
+export function agentErrorMessage(failure: unknown): AgentErrorInfo {
+  const code = extractErrorCode(failure)
+  if (!code) {
+    const unreachable = NETWORK_FAILURE.test(errorMessage(failure))
+    return { text: i18n.t(`agentPanel:errors.${unreachable ? 'network' : 'generic'}`) }
+  }
+  const text = textOf(code, failure)
+  return isQuotaErrorCode(code) ? { text, quota: true } : { text }
+}
