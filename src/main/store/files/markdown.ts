@@ -4,7 +4,8 @@ import {
   type NoteType,
   usedParticipantIds,
 } from '@kelo/shared-types'
-import { formatNoteTc, sortNotes } from '@kelo/validation'
+import { sortNotes } from '@kelo/validation'
+import { noteExportLine } from '../../../shared/noteLine.ts'
 import { projectOf, speakerName } from '../meetingFields.ts'
 
 // These documents are for people and other tools. Kelo never reads them back, and their fixed
@@ -91,10 +92,8 @@ function section(heading: string, lines: string[]): string[] {
   return lines.length === 0 ? [] : [heading, lines.join('\n')]
 }
 
-function noteLine({ atSec, type, text }: MeetingNote): string {
-  const time = atSec === undefined ? '' : `[${formatNoteTc(atSec)}] `
-  const word = type ? `(${NOTE_TYPE_WORD[type]}) ` : ''
-  return `- ${time}${word}${text.replaceAll('\n', '\n  ')}`
+function noteLine(note: MeetingNote): string {
+  return noteExportLine(note, (type) => NOTE_TYPE_WORD[type])
 }
 
 function transcriptLines(meeting: Meeting): string[] {
