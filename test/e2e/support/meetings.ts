@@ -1,0 +1,69 @@
+import { randomUUID } from 'node:crypto'
+import fs from 'node:fs'
+import type { Meeting } from '@kelo/shared-types'
+import { expect, type Page } from '@playwright/test'
+import { DEFAULT_PROJECT_NAME } from '../../../src/shared/projects.ts'
+import {
+  SAMPLE_SCRIPT,
+  type ScriptLine,
+  writeSpeechWav,
+} from '../../support/generatedModels/speechWav.ts'
+import type { Installation, RunningKelo } from './kelo.ts'
+
+// Seeding goes past the page's state: reload the page afterwards, so that it lists the new entries.
+
+interface MeetingSeed {
+  title?: string
+  project?: string
+  script?: readonly ScriptLine[]
+  durationSec?: number
+  startedAtMs?: number
+  /** How far the recording is taken. */
+  upTo?: 'audio' | 'text' | 'speakers'
+}
+
+/** Imports a generated recording; by default the sample of two voices, split by speakers. */
+export async function seedMeeting(
+  kelo: Installation,
+  { bridge }: RunningKelo,
+  seed: MeetingSeed = {},
+): Promise<Meeting> {
+  const { title = 'Планёрка', project = DEFAULT_PROJECT_NAME, upTo = 'speakers' } = seed
+  const { script = SAMPLE_SCRIPT, durationSec, startedAtMs = Date.now() } = seed
+  const jobId = randomUUID()
+  const path = writeSpeechWav(kelo.scratch(`${jobId}.wav`), script, { durationSec })
+  const request = { jobId, path, title, project, startedAtMs, transcribe: upTo !== 'audio' }
+  const meeting = await bridge.kelo.importMedia(request)
+  return upTo === 'speakers' ? bridge.kelo.diarize(meeting.id, null, jobId) : meeting
+}
+
+/** Imports a Markdown document. */
+export function seedDocument(
+  kelo: Installation,
+  { bridge }: RunningKelo,
+  {
+    title,
+    text,
+    project = DEFAULT_PROJECT_NAME,
+  }: { title: string; text: string; project?: string },
+): Promise<Meeting> {
+  const path = kelo.scratch(`${randomUUID()}.md`)
+  fs.writeFileSync(path, text)
+  return bridge.kelo.addNote({ path, title, project })
+}
+
+/** Opens a meeting on its transcript, as a notification or the tray does. */
+export async function openMeeting(
+  page: Page,
+  { host }: RunningKelo,
+  { id, title }: Pick<Meeting, 'id' | 'title'>,
+) {
+  await expect(page.locator('main[data-screen]')).toBeVisible()
+  await host.push('kelo:openMeeting', id)
+  await expect(page.getByRole('heading', { level: 1, name: title, exact: true })).toBeVisible()
+}
+
+/** The meeting as the main process holds it now. */
+export async function storedMeeting({ bridge }: RunningKelo, { id }: Pick<Meeting, 'id'>) {
+  return (await bridge.kelo.listMeetings()).find((meeting) => meeting.id === id)
+}
