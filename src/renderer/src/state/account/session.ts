@@ -2,6 +2,7 @@ import { createGeneration, type IsCurrent } from '../../../../shared/generation.
 import { logFailure } from '../../lib/errors/logFailure.ts'
 import { onWindow, teardownOf } from '../../lib/teardown.ts'
 import type { ModuleDeps } from '../moduleDeps.ts'
+import { sameAccount } from './epoch.ts'
 
 /** The waits before the second, third and fourth attempt. */
 const RETRY_DELAYS_MS = [4_000, 15_000, 45_000]
@@ -33,11 +34,12 @@ export function createSession({ store, kelo }: Pick<ModuleDeps, 'store' | 'kelo'
 
   async function attemptAuthRestore(attempt: number, ownsChain: IsCurrent): Promise<void> {
     const isAlive = lifetime.current()
+    const isSameAccount = sameAccount(store)
     try {
       const answer = await kelo.getAuth()
       // First the flag, so that an offline start never shows the sign-in screen for a moment.
       await loadSessionFlag()
-      if (!isAlive() || isSettled) return
+      if (!isAlive() || !isSameAccount() || isSettled) return
 
       if (answer === null || answer === 'unavailable') {
         store.set({ restoreUnavailable: answer === 'unavailable' })
