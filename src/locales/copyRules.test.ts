@@ -1,3 +1,4 @@
+import { VALIDATION_MESSAGE_KEYS } from '@kelo/validation'
 import { expect, test } from 'vitest'
 import { catalogs } from './index.ts'
 
@@ -106,4 +107,11 @@ test.each([
 ])('the notes panel explains its times in %s', (language, text) => {
   expect(texts.get(`${language} recording:notesEmptyHint`)).toBe(text)
   expect(texts.has(`${language} recording:notesInputAria`)).toBe(false)
+})
+
+test.each(['ru', 'en'])('every validation message has a text in %s', (language) => {
+  const missing = VALIDATION_MESSAGE_KEYS.filter(
+    (key) => !texts.has(`${language} validation:${key}`),
+  )
+  expect(missing).toEqual([])
 })
