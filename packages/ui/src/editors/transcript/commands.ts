@@ -88,3 +88,18 @@ export function reassign(segmentId: string, speakerId: string): Command {
     return true
   }
 }
+
+/** Moves the caret, or the selection's moving end, from a paragraph's edge into its neighbour. */
+export function crossGap(direction: -1 | 1, extend: boolean): Command {
+  return (state, dispatch) => {
+    const { $head, anchor, empty } = state.selection
+    if ($head.depth !== 1 || (!empty && !extend)) return false
+    if ($head.pos !== (direction < 0 ? $head.start() : $head.end())) return false
+
+    const head = $head.pos + 2 * direction
+    if (head < 0 || head > state.doc.content.size) return false
+    const selection = TextSelection.create(state.doc, extend ? anchor : head, head)
+    dispatch?.(state.tr.setSelection(selection).scrollIntoView())
+    return true
+  }
+}

@@ -1,4 +1,4 @@
-import { type Editor, Extension, type Extensions } from '@tiptap/core'
+import { type Editor, Extension, type Extensions, type NodeViewRenderer } from '@tiptap/core'
 import { Document } from '@tiptap/extension-document'
 import { Paragraph } from '@tiptap/extension-paragraph'
 import { Dropcursor, UndoRedo } from '@tiptap/extensions'
@@ -6,7 +6,7 @@ import { keymap } from '@tiptap/pm/keymap'
 import { Plugin } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import { inlineExtensions } from '../markdown/marks.ts'
-import { glueBackward, splitTurn } from './commands.ts'
+import { crossGap, glueBackward, splitTurn } from './commands.ts'
 import { identifyRuns, turnOf } from './runs.ts'
 import { type Labels, labelNodeView, plainNodeView } from './views.ts'
 
@@ -32,15 +32,27 @@ const TurnParagraph = Paragraph.extend({
 
 const common: Extensions = [Document, ...inlineExtensions, UndoRedo, Dropcursor]
 
-export const plainExtensions: Extensions = [
-  ...common,
-  TurnParagraph.extend({
-    addNodeView:
-      () =>
-      ({ node }) =>
-        plainNodeView(node),
-  }),
-]
+/** In running text the browser's own arrows stop at the space between two paragraphs. */
+const ArrowsAcrossGaps = Extension.create({
+  name: 'arrowsAcrossGaps',
+  addProseMirrorPlugins: () =>
+    ['', 'Ctrl-', 'Alt-'].map((byWord) =>
+      keymap({
+        [`${byWord}ArrowLeft`]: crossGap(-1, false),
+        [`${byWord}ArrowRight`]: crossGap(1, false),
+        [`${byWord}Shift-ArrowLeft`]: crossGap(-1, true),
+        [`${byWord}Shift-ArrowRight`]: crossGap(1, true),
+      }),
+    ),
+})
+
+export function plainExtensions(variant: 'plain' | 'note'): Extensions {
+  const addNodeView =
+    (): NodeViewRenderer =>
+    ({ node }) =>
+      plainNodeView(node, variant === 'plain')
+  return [...common, TurnParagraph.extend({ addNodeView }), ArrowsAcrossGaps]
+}
 
 function activeLine(editor: Editor): Plugin {
   return new Plugin({

@@ -59,11 +59,14 @@ export function mountTranscript(
   host: HTMLElement,
   options: () => TranscriptOptions,
 ): MountedTranscript {
-  const bySpeakers = options().variant === 'speaker'
+  const { variant } = options()
+  const bySpeakers = variant === 'speaker'
   const labels: Labels = { options, redraws: new Set() }
   const editor = createRichEditor({
     host,
-    extensions: bySpeakers ? speakerExtensions(labels, () => options().endSec) : plainExtensions,
+    extensions: bySpeakers
+      ? speakerExtensions(labels, () => options().endSec)
+      : plainExtensions(variant),
     editable: !options().readOnly,
     attributes: { spellcheck: 'false' },
     readPastedText,

@@ -125,19 +125,31 @@ export function labelNodeView(initial: Node, view: EditorView, labels: Labels): 
   }
 }
 
-export function plainNodeView(initial: Node): NodeView {
-  const text = element('p')
-  const update = (paragraph: Node) => {
-    setAttribute(text, 'data-segment-id', turnOf(paragraph).segmentId)
+/**
+ * A paragraph as itself. In running text it ends in a space that is a real element: across one drawn
+ * by the stylesheet, the browser would type the first letter of a segment into the previous one.
+ */
+export function plainNodeView(initial: Node, running: boolean): NodeView {
+  const paragraph = element('p')
+  const text = running ? element('span') : paragraph
+  if (running) {
+    const gap = element('span', 'tr-gap')
+    gap.setAttribute('contenteditable', 'false')
+    gap.textContent = ' '
+    paragraph.append(text, gap)
+  }
+
+  function update(node: Node) {
+    setAttribute(paragraph, 'data-segment-id', turnOf(node).segmentId)
     return true
   }
   update(initial)
 
   return {
-    dom: text,
+    dom: paragraph,
     contentDOM: text,
     update,
     // The owner highlights a cited paragraph by giving it a class.
-    ignoreMutation: ({ type, target }) => type === 'attributes' && target === text,
+    ignoreMutation: ({ type, target }) => type === 'attributes' && target === paragraph,
   }
 }
