@@ -4,7 +4,17 @@ import { expect, test } from '../../gallery/fixture.ts'
 
 const SLOTS = [1, 2, 3, 4, 5, 6]
 const GROUNDS = ['bg', 'surface', 'surface-2']
-const SECTIONS = ['foundations', 'atoms', 'controls', 'popups', 'codeEntry', 'announcements']
+const SECTIONS = [
+  'foundations',
+  'atoms',
+  'controls',
+  'popups',
+  'codeEntry',
+  'announcements',
+  'transcript',
+  'summary',
+  'notes',
+]
 
 type Relation = [foreground: string, ground: string, least: number]
 

@@ -1,0 +1,103 @@
+import type { Page } from '@playwright/test'
+import { expect, test } from '../../gallery/fixture.ts'
+import {
+  caretAfter,
+  HOSTILE_HTML,
+  HOSTILE_MARKDOWN,
+  owner,
+  paste,
+  seed,
+  watchForHarm,
+} from './editing.ts'
+
+const editorOf = (page: Page) => page.getByRole('textbox', { name: 'Summary' })
+
+test('a summary is saved only after an edit, with its structure', async ({ page, gallery }) => {
+  await seed(page, '# Итоги\n\n* [ ] смета\n  * цифры\n\n|a|b|\n|-|-|\n|раз|два|\n\nКонец')
+  await gallery.open('summary')
+  const editor = editorOf(page)
+  await expect(editor.getByRole('heading', { level: 2 })).toHaveText('Итоги')
+  await caretAfter(editor, 'Конец')
+  await editor.blur()
+  expect(await gallery.reported('save first')).toEqual([])
+
+  await editor.getByRole('checkbox', { name: 'смета' }).click()
+  await expect(editor).toBeFocused()
+  await caretAfter(editor, 'два')
+  await page.keyboard.type(' | **три**')
+  await caretAfter(editor, 'Конец')
+  await paste(page, { 'text/plain': ' и *точка*' })
+  await expect(editor.locator('em')).toHaveText('точка')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('- пункт')
+  await editor.blur()
+  await editor.focus()
+  await editor.blur()
+
+  expect(await gallery.reported('save first')).toEqual([
+    '## Итоги\n\n- [x] смета\n  - цифры\n\n| a | b |\n| --- | --- |\n| раз | два \\| **три** |\n\nКонец и *точка*\n\n- пункт',
+  ])
+  await expect(gallery.specimen('Viewer').getByRole('listitem').last()).toHaveText('пункт')
+})
+
+test('an edit goes to its own meeting, is sent again after a failure, and yields to Escape', async ({
+  page,
+  gallery,
+}) => {
+  await seed(page, 'Итоги')
+  await gallery.open('summary')
+  const editor = editorOf(page)
+
+  await caretAfter(editor, 'Итоги')
+  await page.keyboard.type('!')
+  await owner(page, 'Other meeting')
+  await editor.press('ControlOrMeta+z')
+  await owner(page, 'Send new content')
+  await expect(editor).toHaveText('Another meeting')
+  await editor.blur()
+  await editor.press('ControlOrMeta+z')
+  await expect(editor).toHaveText('Written elsewhere')
+  await owner(page, 'Other meeting')
+
+  await owner(page, 'Fail saves')
+  await caretAfter(editor, 'Итоги!')
+  await page.keyboard.type('?')
+  await editor.blur()
+  await editor.focus()
+  await editor.blur()
+  await expect(editor).toHaveText('Итоги!?')
+  await editor.press('Escape')
+  await expect(editor).toHaveText('Итоги!')
+  await expect(editor).not.toBeFocused()
+
+  await caretAfter(editor, 'Итоги')
+  await page.keyboard.type('stale')
+  await owner(page, 'Replace')
+  await expect(editor).toHaveText('Written elsewhere')
+  expect(await gallery.reported('save first')).toEqual(['Итоги!', 'Итоги!?', 'Итоги!?'])
+  expect(await gallery.reported('save second')).toEqual([])
+  expect(await gallery.reported('escape')).toHaveLength(1)
+})
+
+test('hostile text in a summary or a paste runs, loads and opens nothing', async ({
+  page,
+  gallery,
+}) => {
+  const harm = watchForHarm(page)
+  await seed(page, HOSTILE_MARKDOWN)
+  await gallery.open('summary')
+  const editor = editorOf(page)
+  const link = gallery.specimen('Viewer').getByRole('link')
+
+  await link.click()
+  await link.click({ button: 'middle' })
+  await caretAfter(editor, '</script> ')
+  await paste(page, { 'text/html': HOSTILE_HTML })
+  await expect(editor).toContainText('pasted under run')
+  await editor.blur()
+
+  expect(await gallery.reported('save first')).toEqual([
+    HOSTILE_MARKDOWN.replace('</script> ', '</script> pasted under run'),
+  ])
+  expect(await harm()).toEqual([])
+})
