@@ -1,4 +1,5 @@
 import type { CaptureSource } from '@kelo/validation'
+import { createWebDemo } from '../../services/mock/webDemo.ts'
 import type { AccountBridge, KeloApi } from '../../shared/api/index.ts'
 import { type CaptureHandle, createRendererCapture } from './audio/capture.ts'
 
@@ -24,8 +25,18 @@ function withRecorder(api: KeloApi): KeloBridge {
   }
 }
 
+function webDemo(): KeloBridge {
+  const { api, account } = createWebDemo()
+  window.keloAccount ??= account
+  return { ...api, pauseCapture: async () => {}, resumeCapture: async () => {} }
+}
+
+/** Fixed by the build. Where it is false, the bundler leaves the demo out. */
+declare const __KELO_WEB_MOCK__: boolean
+
 function resolveKelo(): KeloBridge {
   if (window.kelo) return withRecorder(window.kelo)
+  if (__KELO_WEB_MOCK__) return webDemo()
   throw new Error('Kelo bridge unavailable: preload did not expose window.kelo')
 }
 
