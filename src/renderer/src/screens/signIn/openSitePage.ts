@@ -1,0 +1,6 @@
+import { kelo } from '../../kelo.ts'
+import { logFailure } from '../../lib/errors/logFailure.ts'
+
+export function openSitePage(path: string): void {
+  kelo.openExternal(path).catch(logFailure('openExternal'))
+}

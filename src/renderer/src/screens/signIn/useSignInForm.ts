@@ -1,0 +1,41 @@
+import { useReducer } from 'react'
+import { atLeast } from '../../lib/busy.ts'
+import { logFailure } from '../../lib/errors/logFailure.ts'
+import { useAppActions } from '../../state/useApp.ts'
+import { classifyError } from './classifyError.ts'
+import { canSubmit, checkFields, emptyForm, type Mode, reduceForm } from './formState.ts'
+
+const EVENTS = {
+  login: { succeeded: 'app_login_succeeded', failed: 'app_login_failed' },
+  register: { succeeded: 'app_signup_succeeded', failed: 'app_signup_failed' },
+} as const
+
+export function useSignInForm(initialMode: Mode) {
+  const { login, register, track } = useAppActions()
+  const [form, dispatch] = useReducer(reduceForm, initialMode, emptyForm)
+
+  async function submit(): Promise<void> {
+    if (!canSubmit(form)) return
+    const fieldErrors = checkFields(form)
+    if (fieldErrors) return dispatch({ type: 'faulted', fieldErrors })
+
+    const { mode, password } = form
+    const email = form.email.trim()
+    dispatch({ type: 'sent' })
+    try {
+      // `canSubmit` has seen to the consent.
+      await atLeast(mode === 'login' ? login(email, password) : register(email, password, true))
+      track(EVENTS[mode].succeeded)
+      dispatch({ type: 'accepted' })
+    } catch (error) {
+      logFailure(mode)(error)
+      const failure = classifyError(error, { email, password })
+      track(EVENTS[mode].failed, { reason: failure })
+      dispatch({ type: 'refused', failure })
+    }
+  }
+
+  return { form, dispatch, submit }
+}
+
+export type SignInControls = ReturnType<typeof useSignInForm>
