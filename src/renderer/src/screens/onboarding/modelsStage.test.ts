@@ -1,0 +1,14 @@
+import type { ModelState } from '@kelo/shared-types'
+import { expect, test } from 'vitest'
+import { modelsStage } from './modelsStage.ts'
+
+test.each<[ModelState, ModelState | undefined, object]>([
+  ['downloading', 'downloading', { description: 'model.desc', percent: 41 }],
+  ['error', 'ready', { description: 'model.error', shows: 'retry' }],
+  ['ready', 'downloading', { description: 'model.searchDownloading', percent: 25 }],
+  ['ready', 'error', { description: 'model.searchLater', shows: 'searchDownload' }],
+  ['ready', undefined, { description: 'model.searchLater', shows: 'searchDownload' }],
+])('with the speech models %s and the search model %s', (state, search, expected) => {
+  const embedding = search && { state: search, progress: 25 }
+  expect(modelsStage({ state, progress: 40.5, embedding })).toMatchObject(expected)
+})

@@ -1,0 +1,67 @@
+import { useEffect, useState } from 'react'
+import type { SystemAudioCheck } from '../../audio/systemAudio.ts'
+import { logFailure } from '../../lib/errors/logFailure.ts'
+import { useAppActions } from '../../state/useApp.ts'
+
+export function useMicrophone() {
+  const { getMediaPermissions, requestMicPermission, track } = useAppActions()
+  const [granted, setGranted] = useState(false)
+  const [lastPressRefused, setLastPressRefused] = useState(false)
+
+  // A grant in the system's settings tells nobody, so look again whenever the user comes back.
+  useEffect(() => {
+    function read() {
+      getMediaPermissions().then(
+        ({ microphone }) => setGranted(microphone === 'granted'),
+        logFailure('getMediaPermissions'),
+      )
+    }
+    read()
+    window.addEventListener('focus', read)
+    document.addEventListener('visibilitychange', read)
+    return () => {
+      window.removeEventListener('focus', read)
+      document.removeEventListener('visibilitychange', read)
+    }
+  }, [getMediaPermissions])
+
+  async function request() {
+    try {
+      const answer = await requestMicPermission()
+      setGranted(answer)
+      setLastPressRefused(!answer)
+      track('onboarding_permission_result', { perm: 'mic', result: answer ? 'granted' : 'denied' })
+    } catch (error) {
+      logFailure('requestMicPermission')(error)
+    }
+  }
+
+  return { granted, refused: lastPressRefused && !granted, request }
+}
+
+/** This access cannot be read, only tried, and a try may prompt: it takes a press of the user. */
+export function useMeetingSound() {
+  const { requestSystemAudioPermission, openSystemAudioPrivacySettings, track } = useAppActions()
+  const [verdict, setVerdict] = useState<SystemAudioCheck['access'] | null>(null)
+
+  async function check() {
+    try {
+      const answer = await requestSystemAudioPermission()
+      setVerdict(answer.access)
+      if (answer.access === 'unknown') {
+        track('system_audio_access_unknown', { source: 'onboarding', reason: answer.reason })
+      } else {
+        track('onboarding_permission_result', { perm: 'system_audio', result: answer.access })
+      }
+    } catch (error) {
+      logFailure('requestSystemAudioPermission')(error)
+    }
+  }
+
+  function openSettings() {
+    track('access_settings_opened', { perm: 'system_audio' })
+    openSystemAudioPrivacySettings().catch(logFailure('openSystemAudioPrivacySettings'))
+  }
+
+  return { verdict, check, openSettings }
+}
