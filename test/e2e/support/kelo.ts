@@ -17,7 +17,7 @@ import { skipIntro } from './skipIntro.ts'
 /** By default: a Mac that speaks Russian, with the models ready. */
 export interface LaunchOptions
   extends Partial<DesktopSetup>,
-    Partial<Pick<Pose, 'personal' | 'isPackaged' | 'args' | 'openedAtStart'>> {
+    Partial<Pick<Pose, 'personal' | 'isPackaged' | 'args' | 'openedAtStart' | 'secretStore'>> {
   /**
    * A new profile is a returning guest's, past the setup and the first steps, with an empty
    * library. These settings go over that; "first run" leaves the profile empty.
@@ -88,9 +88,10 @@ export function createInstallation(home: string, page: Page, backendUrl: string)
   function start(options: LaunchOptions = {}) {
     if (processes.length === 0) createProfile(options)
     const { personal = false, isPackaged = false, args = [], openedAtStart = [] } = options
+    const { secretStore = 'working' } = options
     const build = { ...BUILD, ...options.build }
     const started = startHostProcess(
-      { home, desktop: options, personal, isPackaged, args, openedAtStart, build },
+      { home, desktop: options, personal, isPackaged, args, openedAtStart, build, secretStore },
       {
         KELO_API_BASE_URL: backendUrl,
         KELO_MODELS_DIR: generatedModelsDir(),

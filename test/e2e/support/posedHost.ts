@@ -19,6 +19,7 @@ export interface Pose {
   args: string[]
   /** What macOS hands over before the application is ready. */
   openedAtStart: ({ url: string } | { file: string })[]
+  secretStore: SecretStoreState
 }
 
 type SecretStoreState = 'working' | 'unavailable' | 'unreadable'
@@ -38,7 +39,7 @@ export function createPosedHost(pose: Pose, openPage: (url: string) => void) {
     exit: (exitCode) => process.exit(exitCode),
   })
   const program = { name: '', hardwareAcceleration: true, linkSchemes: [] as string[] }
-  let secretStore: SecretStoreState = 'working'
+  let { secretStore } = pose
   let screens: ScreenSource[] = []
 
   const shell: Shell = {
