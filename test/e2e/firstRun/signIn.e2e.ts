@@ -18,6 +18,7 @@ test('each failure of a sign-in or a registration has its own text and keeps the
   async function expectRefusal(text: string) {
     await expect(field(page, 'Пароль')).toHaveValue('')
     await expect(page.getByRole('alert')).toHaveText(text)
+    await expect(page.getByRole('alert')).toBeInViewport()
     await expect(field(page, 'Почта')).toHaveValue(email)
   }
 

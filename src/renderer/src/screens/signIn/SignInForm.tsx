@@ -21,6 +21,11 @@ const TEXTS = {
   register: { title: 'registerTitle', lead: 'registerSubtitle', busy: 'submit.registering' },
 } as const
 
+/** In a small window the banner may appear below the part of the form that shows. */
+function reveal(banner: HTMLElement | null): void {
+  banner?.scrollIntoView({ block: 'nearest' })
+}
+
 function SiteButton({ path, children }: { path: string; children: string }) {
   return (
     <button
@@ -103,7 +108,7 @@ export function SignInForm({ form, dispatch, submit, sessionOnly, onBack }: Sign
           </>
         )}
         {failure && (
-          <p className="notice danger" role="alert">
+          <p ref={reveal} className="notice danger" role="alert">
             <Icon name="alert" size={16} />
             {t(`errors.${failure}`)}
           </p>
