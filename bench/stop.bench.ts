@@ -1,0 +1,38 @@
+import { execFile } from 'node:child_process'
+import fs from 'node:fs'
+import os from 'node:os'
+import path from 'node:path'
+import { promisify } from 'node:util'
+import { writeSampleRecording } from '../test/support/generatedModels/speechWav.ts'
+import { testFfmpeg } from '../test/support/media.ts'
+import type { Benchmark } from './harness.ts'
+
+const run = promisify(execFile)
+
+/** A process of its own for each stop, since a process's peak never comes down. */
+async function peakMegabytes(minutes: number): Promise<number> {
+  const home = fs.mkdtempSync(path.join(os.tmpdir(), 'kelo-bench-'))
+  try {
+    const sample = writeSampleRecording(path.join(home, 'sample.wav'))
+    const wav = path.join(home, 'tmp', 'kelo-recordings', 'recording.wav')
+    fs.mkdirSync(path.dirname(wav), { recursive: true })
+    await run(testFfmpeg(), ['-stream_loop', '-1', '-i', sample, '-t', `${minutes * 60}`, wav])
+
+    const script = path.join(import.meta.dirname, 'stop/stop.ts')
+    return Number((await run(process.execPath, [script, home, wav])).stdout)
+  } finally {
+    fs.rmSync(home, { recursive: true, force: true })
+  }
+}
+
+const benchmark: Benchmark = async () => [
+  {
+    name: 'Stop a recording of 60 minutes, peak memory of the main process',
+    unit: 'MB',
+    value: await peakMegabytes(60),
+    baseline: { name: '5 minutes', value: await peakMegabytes(5) },
+    expectedAtMost: 1.25,
+  },
+]
+
+export default benchmark

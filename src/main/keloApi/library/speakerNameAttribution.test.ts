@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest'
+import { attributeSpeakerNames, describeAttribution } from './speakerNameAttribution.ts'
+
+/** "1: text | 2: text" */
+const turns = (dialogue: string) =>
+  dialogue.split(' | ').map((line) => ({ speakerId: line.charAt(0), text: line.slice(3) }))
+
+test.each([
+  [
+    'a full and a short call',
+    ['Саша'],
+    '1: Саша, как? | 2: Ок | 1: Ясно. Саш, а срок? | 2: Да',
+    { 2: 'Саша' },
+  ],
+  ['a name of three letters', ['Оля'], '1: Оль скажи | 2: Да | 1: а ты Оля? | 2: Да', { 2: 'Оля' }],
+  ['an answer after two turns', ['Саша'], '1: Саша, Саша! | 1: Эй | 2: Да', { 2: 'Саша' }],
+  ['an answer after three turns', ['Саша'], '1: Саша, Саша! | 1: Эй | 1: Эй | 2: Да', {}],
+  ['one call', ['Саша'], '1: Саша, как? | 2: Ок', {}],
+  ['mentions', ['Саша'], '1: спроси у Саши завтра и Саша скажет | 2: Ок', {}],
+  ['a longer word', ['Оля'], '1: Олимпиада, Олимпиада! | 2: Да', {}],
+  ['split votes', ['Саша'], '1: Саша, Саша! | 2: Да | 1: Саша, Саша! | 3: Да', {}],
+  [
+    'three votes of five',
+    ['Саша'],
+    '1: Саша, Саш, Саша! | 2: Да | 1: Саша, Саш! | 3: Да',
+    { 2: 'Саша' },
+  ],
+  ['"я" and a first name', [' Пётр Иванов '], '1: Всем привет, я Петр.', { 1: 'Пётр Иванов' }],
+  ['"меня зовут"', ['Алёна', 'АЛЕНА', ' '], '1: Меня зовут Алёна', { 1: 'Алёна' }],
+  ['another case after "я"', ['Саша'], '1: я Саше сказал | 2: Да', {}],
+  ['an introduction across turns', ['Саша'], '1: это я | 1: Саша', {}],
+  [
+    'two names for one voice',
+    ['Оля', 'Саша'],
+    '3: Оля, Оля! | 2: Да | 1: Саша, Саш, Саша! | 2: Да',
+    { 2: 'Саша' },
+  ],
+])('%s', (_, names, dialogue, expected) => {
+  const { assigned } = attributeSpeakerNames(turns(dialogue), names)
+  expect(Object.fromEntries(assigned)).toEqual(expected)
+})
+
+test('the line for the log holds counts only', () => {
+  const dialogue = turns('3: Оля, ну | 1: Саша, как? | 2: Ок | 1: Саша, а срок? | 2: Да')
+
+  expect(describeAttribution(attributeSpeakerNames(dialogue, ['Саша', 'Оля']), 2)).toBe(
+    'votes [2/2 1/1] of 2 names; addresses 3 (answered 3), self-intros 0; assigned 1',
+  )
+})

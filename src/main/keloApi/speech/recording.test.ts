@@ -1,0 +1,217 @@
+import { randomUUID } from 'node:crypto'
+import fs from 'node:fs'
+import path from 'node:path'
+import { WORKER_CANCELLED_MSG } from '@kelo/shared-types'
+import { describe, expect, test } from 'vitest'
+import { anEvent } from '../../../../test/support/facade/memoryCalendar.ts'
+import { NO_MODELS } from '../../../../test/support/facade/profile.ts'
+import {
+  PROJECT,
+  type TestFacade,
+  testFacade,
+  testInstallation,
+} from '../../../../test/support/facade/testFacade.ts'
+import { SAMPLE_SCRIPT, speechWav } from '../../../../test/support/generatedModels/speechWav.ts'
+import { opusTrack } from '../../../../test/support/media.ts'
+import { clockTime, formatDate } from '../../../shared/meetingDate.ts'
+import { resolveRecordingStartMs } from './recordingStart.ts'
+
+const HOUR_MS = 3_600_000
+const NOTES = [{ id: 'n1', text: 'позвонить заказчику', type: 'task', atSec: 5 } as const]
+
+/** A recording that began 23 hours ago, during an event, and what its meeting must then say. */
+function aDetailedStop() {
+  const start = new Date(Date.now() - 23 * HOUR_MS)
+  return {
+    events: [anEvent('sync', start.getTime(), 30)],
+    details: { title: 'Синк', startedAtMs: start.getTime(), notes: NOTES },
+    stored: {
+      title: 'Синк',
+      project: PROJECT,
+      notes: NOTES,
+      startedAtUtc: start.toISOString(),
+      date: formatDate(start),
+      time: expect.stringMatching(`^${clockTime(start)}–`),
+      calendarEventId: 'sync',
+      hasAudio: true,
+    },
+  }
+}
+
+test('two tracks become a searchable meeting whose speakers follow its transcript', async () => {
+  const { events, details, stored } = aDetailedStop()
+  const { kelo, api, workers, user, progress, ...app } = testFacade({ events })
+  const trackOf = (voice: number) =>
+    opusTrack(speechWav(SAMPLE_SCRIPT.filter((line) => line.voice === voice)))
+  const { path: wavPath } = await kelo.session.persist({ mic: trackOf(0), system: trackOf(1) })
+  const jobId = randomUUID()
+  const releaseDiarizer = workers.hold('diarWorker')
+
+  const request = { jobId, wavPath, project: PROJECT, elapsedSec: 11, participantCount: 2 }
+  const plain = await api.transcribe({ ...request, ...details })
+  expect(plain).toMatchObject({ ...stored, diarizationStatus: 'none', speakers: [{ id: 's1' }] })
+  expect(app.tempFiles()).toEqual([path.basename(wavPath)])
+  expect(JSON.stringify(workers.sent('transcribe'))).not.toContain('заказчику')
+  expect(progress.splice(0)).toEqual([
+    { phase: 'asr', progress: 0, message: 'Завершаем расшифровку…' },
+    { phase: 'asr', progress: 1 },
+  ])
+
+  const joined = api.diarize(plain.id, undefined, jobId)
+  releaseDiarizer()
+  const meeting = await joined
+  expect(meeting).toMatchObject({ ...stored, diarizationStatus: 'done' })
+  expect(meeting.segments.map(({ speakerId }) => speakerId)).toEqual(['s1', 's2', 's1'])
+  expect(workers.sent('diarize')).toHaveLength(1)
+  expect(workers.sent('assign')).toMatchObject([{ ceiling: 2 }])
+  expect(progress.slice(-2)).toEqual(
+    [0.95, 1].map((done) => ({ meetingId: plain.id, phase: 'diarization', progress: done })),
+  )
+  expect(await api.searchMeetings({ query: 'релиз', project: PROJECT })).toHaveLength(1)
+
+  expect(user.seen().notifications).toEqual([{ title: 'Кело', body: 'Готова расшифровка: Синк' }])
+  user.clickLastNotification()
+  expect(app.focusWindow).toHaveBeenCalledOnce()
+  expect(app.onOpenMeeting).toHaveBeenCalledWith(plain.id)
+
+  await expect.poll(app.tempFiles).toEqual([])
+  await kelo.close()
+  expect(app.archiveFiles()).toEqual(['audio.wav', 'meeting.md', 'transcript.raw.md'])
+})
+
+test('an audio-only stop needs no worker, and two at once stay two meetings', async () => {
+  const { events, details, stored } = aDetailedStop()
+  const { kelo, api, workers, aStop, ...app } = testFacade({ events })
+
+  const saved = await Promise.all([aStop(details), aStop()].map(api.saveRecordingAudioOnly))
+
+  expect(saved).toMatchObject([{ ...stored, transcriptStatus: 'none' }, { hasAudio: true }])
+  expect(await api.meetingAudioDuration(saved[0]?.id ?? '')).toBe(11)
+  expect(workers.started).toEqual([])
+  expect(app.tempFiles()).toEqual([])
+  await kelo.close()
+  expect(app.archiveFiles()).toEqual(['audio.wav', 'audio.wav', 'meeting.md', 'meeting.md'])
+})
+
+test('a path outside the recordings folder is refused and left alone', async () => {
+  const { api, workers, aStop, progress, ...app } = testFacade()
+  const stop = aStop()
+  const folder = path.dirname(stop.wavPath)
+  const outside = `${folder}-private.wav`
+  fs.copyFileSync(stop.wavPath, outside)
+
+  for (const wavPath of [outside, `${folder}/../${path.basename(outside)}`, folder]) {
+    for (const operation of [api.transcribe, api.saveRecordingAudioOnly]) {
+      await expect(operation({ ...stop, wavPath })).rejects.toThrow(
+        'Kelo: wavPath is outside the recordings temp dir',
+      )
+    }
+  }
+  expect(app.tempFiles()).toHaveLength(2)
+  expect([await api.listMeetings(), workers.started, progress]).toEqual([[], [], []])
+})
+
+describe('a recording is never lost', () => {
+  test.each([
+    ['the worker dies', {}, 'Kelo: the transcription worker stopped unexpectedly'],
+    ['the models are absent', { models: NO_MODELS }, 'Kelo: models are not ready'],
+  ])('when %s, it is kept and can be transcribed after a restart', async (_, config, reason) => {
+    const { events, details, stored } = aDetailedStop()
+    const installation = testInstallation()
+    const first = installation.launch({ config, events })
+
+    const stopped = first.api.transcribe(first.aStop(details))
+    first.workers.crash('asrWorker')
+    await expect(stopped).rejects.toThrow(new RegExp(`^${reason} \\[recording_kept\\]$`))
+    expect(first.tempFiles()).toEqual([])
+    await first.kelo.close()
+
+    const { api } = installation.launch()
+    const [kept] = await api.listMeetings()
+    expect(kept).toMatchObject({ ...stored, transcriptStatus: 'error' })
+    const meeting = await api.transcribeDeferred({ meetingId: kept?.id ?? '', jobId: randomUUID() })
+    expect(meeting).toMatchObject({ ...stored, transcriptStatus: 'done' })
+    expect(meeting.segments[0]?.text).toMatch(/обсудим бюджет/)
+  })
+
+  const refuseRows = ({ kelo }: TestFacade) =>
+    kelo.calendarDb.exec(
+      "CREATE TRIGGER full BEFORE INSERT ON meetings BEGIN SELECT raise(ABORT, 'disk full'); END",
+    )
+  const breakFolder = (app: TestFacade) => app.breakMeetingsFolder()
+
+  test.each([
+    ['saveRecordingAudioOnly', 'the meetings folder is unwritable', breakFolder, {}],
+    ['saveRecordingAudioOnly', 'the index is full', refuseRows, {}],
+    ['transcribe', 'the index is full', refuseRows, {}],
+    ['transcribe', 'it can be neither recognised nor kept', breakFolder, { models: NO_MODELS }],
+  ] as const)('%s rescues the audio when %s', async (operation, _, sabotage, config) => {
+    const app = testFacade({ config })
+    const stop = app.aStop()
+    app.workers.hold('diarWorker')
+    sabotage(app)
+
+    await expect(app.api[operation](stop)).rejects.toThrow(/[^\]] \[recording_rescued\]$/)
+
+    expect(app.unsavedFiles()).toEqual([path.basename(stop.wavPath)])
+    expect([app.tempFiles(), await app.api.listMeetings()]).toEqual([[], []])
+  })
+
+  test('a transcript whose audio cannot be copied is stored, and the audio rescued', async () => {
+    const { api, workers, ...app } = testFacade()
+    const stop = app.aStop()
+    workers.hold('diarWorker')
+    app.breakMeetingsFolder()
+
+    const meeting = await api.transcribe(stop)
+
+    expect(meeting).toMatchObject({ hasAudio: false, segments: [expect.anything()] })
+    expect(app.unsavedFiles()).toEqual([path.basename(stop.wavPath)])
+    expect(await api.diarize(meeting.id, null, stop.jobId)).toEqual(meeting)
+  })
+
+  test('a failure claims no rescue when there was no audio to move', async () => {
+    const { api, aStop } = testFacade()
+    const stop = aStop()
+    fs.rmSync(stop.wavPath)
+    await expect(api.saveRecordingAudioOnly(stop)).rejects.toThrow(/^ENOENT.*'$/)
+  })
+})
+
+test('cancelling one of two stops discards that recording alone', async () => {
+  const { api, aStop, ...app } = testFacade()
+  const [unwanted, wanted] = [aStop(), aStop({ title: 'Нужная' })]
+  const cancelled = api.transcribe(unwanted)
+  const finished = api.transcribe(wanted)
+
+  await api.cancelImport(unwanted.jobId)
+
+  await expect(cancelled).rejects.toThrow(new RegExp(`^${WORKER_CANCELLED_MSG}$`))
+  const { id } = await finished
+  expect(await api.diarize(id, null, wanted.jobId)).toMatchObject({ diarizationStatus: 'done' })
+  expect(await api.listMeetings()).toMatchObject([{ title: 'Нужная' }])
+  await expect.poll(app.tempFiles).toEqual([])
+  expect(app.unsavedFiles()).toEqual([])
+})
+
+test('a quit cancels a stop, keeps nothing of it and leaves no worker', async () => {
+  const { kelo, api, workers, aStop } = testFacade()
+  const stopped = api.transcribe(aStop())
+
+  kelo.disposeAsr()
+
+  await expect(stopped).rejects.toThrow(WORKER_CANCELLED_MSG)
+  expect(await Promise.all(workers.started.map(({ exited }) => exited))).toHaveLength(2)
+  expect(await api.listMeetings()).toEqual([])
+})
+
+test.each([
+  [5000, 5000],
+  [5001, -600_000],
+  [-24 * HOUR_MS, -24 * HOUR_MS],
+  [-24 * HOUR_MS - 1, -600_000],
+  [Number.NaN, -600_000],
+])('a start %d ms from the stop of ten minutes is taken as %d', (offset, resolved) => {
+  const stopMs = Date.UTC(2026, 2, 10, 12)
+  expect(resolveRecordingStartMs(stopMs + offset, stopMs, 600)).toBe(stopMs + resolved)
+})
