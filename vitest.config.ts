@@ -5,6 +5,7 @@ export default defineConfig({
     // Many tests start real workers and servers; the limit only has to catch a hang.
     testTimeout: 60_000,
     hookTimeout: 60_000,
+    expect: { poll: { timeout: 30_000 } },
     restoreMocks: true,
     unstubEnvs: true,
     unstubGlobals: true,

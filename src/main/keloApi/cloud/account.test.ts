@@ -86,7 +86,7 @@ test('a change of account reaches every listener, whichever of them fails', asyn
   await api.logout()
 
   expect(order).toEqual(['bridge', 'page', 'auth'])
-  await expect.poll(backend.events, { timeout: 30_000 }).toMatchObject([{ account: anna.email }])
+  await expect.poll(backend.events).toMatchObject([{ account: anna.email }])
 })
 
 test('with statistics off nothing is queued, also after a restart', async () => {
