@@ -41,7 +41,7 @@ export function createFacade(context: AppContext): KeloMain {
 }
 
 /** Only the process that holds the single-instance lock may call this: the recordings are its own. */
-export function cleanupTempRecordings({ shell }: Pick<AppContext, 'shell'>): void {
+function cleanupTempRecordings({ shell }: Pick<AppContext, 'shell'>): void {
   try {
     fs.rmSync(recordingsTempDir(shell.paths.temp()), { recursive: true, force: true })
   } catch (error) {

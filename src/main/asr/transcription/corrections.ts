@@ -25,6 +25,7 @@ export function loadCorrections(filePath: string): Corrections {
 }
 
 function readLines(filePath: string): string[] {
+  if (filePath === '') return []
   try {
     const lines = fs.readFileSync(filePath, 'utf8').split('\n')
     return lines.map((line) => line.trim())

@@ -61,10 +61,8 @@ export function recordingMembers(deps: RecordingDeps) {
   }
 
   /** A leftover goes with the whole folder at quit. */
-  function discardWav({ wavPath }: Stop): Promise<void> {
-    return session
-      .cleanup(wavPath)
-      .catch((error) => console.error('Kelo: temp WAV cleanup failed', error))
+  function discardWav({ wavPath }: Stop, failure = 'Kelo: temp WAV cleanup failed') {
+    return session.cleanup(wavPath).catch((error) => console.error(failure, error))
   }
 
   /** Takes the only copy out of the folder that a quit purges. Gives `cause` back, marked if so. */
@@ -92,7 +90,7 @@ export function recordingMembers(deps: RecordingDeps) {
     } catch (error) {
       throw await rescue(stop, error)
     }
-    await discardWav(stop)
+    await discardWav(stop, 'Kelo: temp WAV cleanup failed after audio-only save')
     return linkAndReread(meeting.id, stop)
   }
 
