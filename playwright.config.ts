@@ -1,5 +1,6 @@
 import { defineConfig } from '@playwright/test'
 import { findChromium } from './scripts/lib/systemTools.ts'
+import { fakeMicrophoneArguments } from './test/e2e/support/fakeMicrophone.ts'
 
 export default defineConfig({
   testDir: 'test/e2e',
@@ -14,7 +15,7 @@ export default defineConfig({
   use: {
     viewport: { width: 1280, height: 800 },
     actionTimeout: 20_000,
-    launchOptions: { executablePath: findChromium() },
+    launchOptions: { executablePath: findChromium(), args: fakeMicrophoneArguments() },
     screenshot: 'only-on-failure',
   },
 })

@@ -5,6 +5,7 @@ import { createBrowserShell } from '../../../src/main/shell/browser/browserShell
 import { createPersonalDesktop } from '../../../src/main/shell/browser/personalDesktop.ts'
 import type { ScreenSource, Shell, WindowEvent } from '../../../src/main/shell/shell.ts'
 import { createScriptedDesktop, type DesktopSetup } from '../../support/scriptedDesktop.ts'
+import { createPosedWorkers } from './posedWorkers.ts'
 
 /** The machine that a test has the browser host pose as. */
 export interface Pose {
@@ -41,9 +42,11 @@ export function createPosedHost(pose: Pose, openPage: (url: string) => void) {
   const program = { name: '', hardwareAcceleration: true, linkSchemes: [] as string[] }
   let { secretStore } = pose
   let screens: ScreenSource[] = []
+  const posedWorkers = createPosedWorkers(real.workers)
 
   const shell: Shell = {
     ...real,
+    workers: posedWorkers.workers,
     program: {
       ...real.program,
       isPackaged: pose.isPackaged,
@@ -78,6 +81,7 @@ export function createPosedHost(pose: Pose, openPage: (url: string) => void) {
 
   const controls = {
     ...user,
+    ...posedWorkers.controls,
     program: () => program,
     /** False when the application cancelled the quit. */
     requestQuit: quit,
