@@ -1,0 +1,100 @@
+import { setImmediate as nextTurn } from 'node:timers/promises'
+import { overlaps, type Span, spanOf } from './eventTimes.ts'
+import { type Occurrence, toOccurrences } from './occurrence.ts'
+import type { RawVEvent } from './parse.ts'
+import { expandSeries, type Instance } from './series.ts'
+import { createZoneFinder, type FindZone } from './zones.ts'
+
+const MAX_EVENTS_PER_FEED = 20_000
+const MAX_OCCURRENCES_PER_SERIES = 2000
+const MAX_OCCURRENCES_PER_SYNC = 50_000
+/** Every instance of a series is cached with its own copy of the attendees. */
+const MAX_ATTENDEE_CHARS_PER_SYNC = 50_000_000
+const SERIES_TIME_BUDGET_MS = 10_000
+
+/** ISO instants. The end is not part of the window. */
+export interface TimeWindow {
+  windowStartUtc: string
+  windowEndUtc: string
+}
+
+export interface ExpandResult {
+  occurrences: Occurrence[]
+  /** Something was left out, because of a cap or because it could not be understood. */
+  truncated: boolean
+}
+
+interface ExpandOptions extends TimeWindow {
+  /** The user's own address: an event that they declined is marked so. */
+  selfEmail?: string
+  now?: () => number
+}
+
+interface Expansion {
+  instances: Instance[]
+  truncated: boolean
+}
+
+const SKIPPED: Expansion = { instances: [], truncated: true }
+
+const isMaster = (event: RawVEvent) => Boolean(event.rrule) && !event.recurrenceId
+const isCancelled = (event: RawVEvent) => event.status === 'CANCELLED'
+
+/**
+ * The occurrences of the events within a window. Nothing in a calendar can make it fail, and it
+ * lets the event loop run between one UID and the next.
+ */
+export async function groupAndExpand(
+  events: RawVEvent[],
+  { windowStartUtc, windowEndUtc, selfEmail, now = Date.now }: ExpandOptions,
+): Promise<ExpandResult> {
+  const window: Span = { start: Date.parse(windowStartUtc), end: Date.parse(windowEndUtc) }
+  const deadline = now() + SERIES_TIME_BUDGET_MS
+  const findZone = createZoneFinder()
+  const occurrences: Occurrence[] = []
+  let truncated = events.length > MAX_EVENTS_PER_FEED
+  let attendeeChars = 0
+
+  function expandGroup(group: RawVEvent[]): Expansion[] {
+    const master = group.find(isMaster)
+    if (!master) return group.map((event) => expandSingle(event, findZone))
+    if (isCancelled(master)) return []
+    if (now() >= deadline) return [SKIPPED]
+
+    const overrides = group.filter((event) => event.recurrenceId)
+    const room = MAX_OCCURRENCES_PER_SYNC - occurrences.length
+    const budget = Math.min(MAX_OCCURRENCES_PER_SERIES, room)
+    return [orSkipped(() => expandSeries({ master, overrides }, { window, budget, findZone }))]
+  }
+
+  for (const [uid, group] of Map.groupBy(events.slice(0, MAX_EVENTS_PER_FEED), ({ uid }) => uid)) {
+    if (occurrences.length >= MAX_OCCURRENCES_PER_SYNC) return { occurrences, truncated: true }
+    await nextTurn()
+
+    const expansions = expandGroup(group)
+    truncated ||= expansions.some((expansion) => expansion.truncated)
+    const listed = expansions
+      .flatMap(({ instances }) => instances)
+      .filter((instance) => !isCancelled(instance.event) && overlaps(instance, window))
+
+    for (const occurrence of toOccurrences(uid, listed, selfEmail)) {
+      attendeeChars += JSON.stringify(occurrence.attendees).length
+      if (attendeeChars > MAX_ATTENDEE_CHARS_PER_SYNC) return { occurrences, truncated: true }
+      occurrences.push(occurrence)
+    }
+  }
+  return { occurrences, truncated }
+}
+
+function expandSingle(event: RawVEvent, findZone: FindZone): Expansion {
+  return orSkipped(() => ({ instances: [{ event, ...spanOf(event, findZone) }], truncated: false }))
+}
+
+function orSkipped(expand: () => Expansion): Expansion {
+  try {
+    return expand()
+  } catch {
+    // An unusable rule, an unknown zone or an impossible date costs one event, not the calendar.
+    return SKIPPED
+  }
+}
