@@ -1,3 +1,6 @@
+import type { LookupAddress } from 'node:dns'
+import type { ClientRequest, IncomingMessage } from 'node:http'
+import type { RequestOptions } from 'node:https'
 import type { Unsubscribe } from '../../shared/listeners.ts'
 
 /**
@@ -14,6 +17,7 @@ export interface Shell extends Desktop {
   capture: Capture
   requests: Requests
   secrets: Secrets
+  network: Network
   workers: Workers
 }
 
@@ -207,6 +211,14 @@ export interface Secrets {
   encrypt(text: string): Uint8Array
   /** Throws when the store is unavailable or the bytes are not its own. */
   decrypt(bytes: Uint8Array): string
+}
+
+/** The way to servers whose addresses the user types. The caller decides which may be reached. */
+export interface Network {
+  /** Every address of the host, in the resolver's own order. */
+  lookup(host: string): Promise<LookupAddress[]>
+  /** Starts one HTTPS exchange, resolving and connecting as the options say. */
+  request(options: RequestOptions, onResponse: (response: IncomingMessage) => void): ClientRequest
 }
 
 export type WorkerEntry = 'asrWorker' | 'diarWorker'

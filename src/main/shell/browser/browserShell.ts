@@ -14,6 +14,7 @@ import type {
   ScreenSource,
   Shell,
 } from '../shell.ts'
+import { systemNetwork } from '../systemNetwork.ts'
 import { createLifecycle } from './lifecycle.ts'
 import { createPageLink } from './pageLink.ts'
 import { hostFilesOf, systemAppData } from './profile.ts'
@@ -134,6 +135,7 @@ export function createBrowserShell(options: BrowserShellOptions) {
       listScreens: async () => [],
     },
     secrets: createAesSecrets(() => loadSecretsKey(hostFiles().secretsKey, options.keyring)),
+    network: systemNetwork,
     workers: createNodeWorkers((entry) => path.join(mainCode, `${entry}.js`)),
   }
 

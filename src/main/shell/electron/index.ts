@@ -11,6 +11,7 @@ import {
 import { findFfmpeg } from '../findFfmpeg.ts'
 import { processErrors } from '../processErrors.ts'
 import type { Shell } from '../shell.ts'
+import { systemNetwork } from '../systemNetwork.ts'
 import { createElectronDesktop } from './desktop.ts'
 import { createElectronLifecycle } from './lifecycle.ts'
 import { createElectronWindows } from './windows.ts'
@@ -24,6 +25,7 @@ export function createElectronShell(mainCode: string): Shell {
     ...createElectronDesktop(),
     windows,
     lifecycle: createElectronLifecycle(),
+    network: systemNetwork,
     workers: createElectronWorkers(mainCode),
 
     program: {

@@ -1,0 +1,87 @@
+import { randomBytes } from 'node:crypto'
+import { once } from 'node:events'
+import type { IncomingHttpHeaders, ServerResponse } from 'node:http'
+import https from 'node:https'
+import type { AddressInfo } from 'node:net'
+import { text } from 'node:stream/consumers'
+import { testTls } from '../tls.ts'
+import { icsText } from './events.ts'
+
+const HOST = 'feeds.example.com'
+
+interface SeenRequest {
+  method?: string
+  url?: string
+  headers: IncomingHttpHeaders
+  body: string
+}
+
+export type Answerer = (response: ServerResponse) => unknown
+export type FeedServer = Awaited<ReturnType<typeof startFeedServer>>
+export type TestFeed = ReturnType<FeedServer['addFeed']>
+
+/** An HTTPS server for feeds and for hostile answers, reached through `testNetwork`. */
+export async function startFeedServer() {
+  const { key, cert } = testTls()
+  const answerers = new Map<string | undefined, Answerer>()
+  const requests: SeenRequest[] = []
+
+  const server = https.createServer({ key, cert }, async (request, response) => {
+    const { method, url, headers } = request
+    requests.push({ method, url, headers, body: await text(request).catch(() => '') })
+    const answer = answerers.get(url)
+    if (answer) answer(response)
+    else response.writeHead(404).end()
+  })
+  await once(server.listen(0, '127.0.0.1'), 'listening')
+  // A server that listens on a port, not on a pipe, has an address record.
+  const { port } = server.address() as AddressInfo
+
+  /** A new secret address on any example host, answered as the test likes. */
+  function serve(answer: Answerer, host = HOST): string {
+    const path = `/${randomBytes(12).toString('hex')}.ics`
+    answerers.set(path, answer)
+    return `https://${host}:${port}${path}`
+  }
+
+  function addFeed(firstEvents: string[] = []) {
+    let events = firstEvents
+    let failure: number | undefined
+    let released: Promise<unknown> | undefined
+    const url = serve(async (response) => {
+      await released
+      response.writeHead(failure ?? 200).end(failure ? '' : icsText(events))
+    })
+
+    return {
+      url,
+      host: HOST,
+      /** The secret part of the link. */
+      token: new URL(url).pathname.slice(1, -'.ics'.length),
+      request: { transport: 'ics' as const, url },
+      async setEvents(next: string[]) {
+        events = next
+      },
+      /** Answers with this status from now on; without one, with the events again. */
+      failWith(status?: number) {
+        failure = status
+      },
+      /** Keeps every answer back until the returned function is called. */
+      hold(): () => void {
+        const { promise, resolve } = Promise.withResolvers<void>()
+        released = promise
+        return resolve
+      },
+    }
+  }
+
+  return {
+    serve,
+    addFeed,
+    requests,
+    async close(): Promise<void> {
+      server.closeAllConnections()
+      await new Promise((resolve) => server.close(resolve))
+    },
+  }
+}
