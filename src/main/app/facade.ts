@@ -2,6 +2,7 @@ import fs from 'node:fs'
 import { analyticsQuitFlushDecision, fireAnalyticsQuitFlush } from '../analytics/quitFlush.ts'
 import { recordingsTempDir } from '../audio/recordingSession.ts'
 import { resolveBaseUrl } from '../backend/baseUrl.ts'
+import { createEventCache } from '../calendar/eventCache.ts'
 import type { KeloConfig, KeloMain } from '../keloApi/contract.ts'
 import { createKeloApi } from '../keloApi/index.ts'
 import { resolveModelSettings } from '../models/settings.ts'
@@ -32,6 +33,7 @@ export function createFacade(context: AppContext): KeloMain {
     settings,
     translator,
     config: facadeConfig(context),
+    openEventCache: createEventCache,
     focusWindow: window.focus,
     onModelProgress: (status) => window.push('kelo:modelProgress', status),
     onTranscribeProgress: (progress) => window.push('kelo:transcribeProgress', progress),

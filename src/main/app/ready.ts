@@ -3,6 +3,7 @@ import { AUDIO_SCHEME } from '../../shared/meetingAudioUrl.ts'
 import { registerIpc } from '../ipc/registerIpc.ts'
 import type { KeloMain } from '../keloApi/contract.ts'
 import { pushAnnouncementInvalidations } from './announcementPushes.ts'
+import { createCalendar } from './calendar.ts'
 import { allowCapture } from './capturePermissions.ts'
 import type { AppContext } from './context.ts'
 import { devServerUrl, e2eSeedEnabled, rendererEntry } from './environment.ts'
@@ -24,6 +25,7 @@ function serveChannels(context: AppContext, kelo: KeloMain): void {
     onRecordingStatusChanged: recording.report,
     api: kelo.api,
     session: kelo.session,
+    calendarDeps: createCalendar(context, kelo),
     accountDeps: kelo.account,
     announcementDeps: kelo.announcements,
   })

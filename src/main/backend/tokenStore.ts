@@ -3,6 +3,7 @@ import path from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import type { Secrets } from '../shell/shell.ts'
 import { replaceFileSync } from '../util/atomicFile.ts'
+import { canEncrypt } from '../util/canEncrypt.ts'
 
 // A keychain is often locked for a moment right after the computer starts or wakes.
 const LOAD_RETRY_DELAYS_MS = [500, 1000]
@@ -45,15 +46,7 @@ export function createTokenStore({
   let isTokenFileStale = false
 
   const hasPersistedSession = () => !isTokenFileStale && fs.existsSync(tokenFile)
-
-  function isAvailable(): boolean {
-    try {
-      return secrets.isAvailable()
-    } catch {
-      // A secret store that cannot even answer will not encrypt either.
-      return false
-    }
-  }
+  const isAvailable = () => canEncrypt(secrets)
 
   function read(file: string, failure: string): string | null {
     if (!isAvailable()) return null

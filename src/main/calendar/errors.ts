@@ -1,4 +1,9 @@
-import { CALENDAR_EVENT_MISSING, CALENDAR_EVENT_TAKEN } from '@kelo/validation'
+import {
+  CALENDAR_EVENT_MISSING,
+  CALENDAR_EVENT_TAKEN,
+  MEETING_NOT_FOUND,
+  MEETING_NOT_NOTE,
+} from '@kelo/validation'
 
 // Only a message reaches the page, so each message is a bare code that the page has a text for.
 
@@ -17,5 +22,22 @@ export class CalendarEventTakenError extends Error {
 
   constructor() {
     super(CALENDAR_EVENT_TAKEN)
+  }
+}
+
+export class MeetingNotFoundError extends Error {
+  override name = 'MeetingNotFoundError'
+
+  constructor() {
+    super(MEETING_NOT_FOUND)
+  }
+}
+
+/** Something that only a note allows was asked of a recording. */
+export class MeetingNotNoteError extends Error {
+  override name = 'MeetingNotNoteError'
+
+  constructor() {
+    super(MEETING_NOT_NOTE)
   }
 }

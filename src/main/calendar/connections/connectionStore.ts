@@ -1,0 +1,85 @@
+import fs from 'node:fs'
+import path from 'node:path'
+import { z } from 'zod'
+import type { Secrets } from '../../shell/shell.ts'
+import { replaceFileSync } from '../../util/atomicFile.ts'
+import { canEncrypt } from '../../util/canEncrypt.ts'
+import type { CalendarSource } from '../adapters/contract.ts'
+import { safeErrorSummary } from '../safeErrorSummary.ts'
+
+export type CalendarSecret = CalendarSource & { connectionId: string }
+
+// Loose, so that a rewrite keeps fields that a later version added.
+const secretSchema = z.discriminatedUnion('transport', [
+  z.looseObject({ transport: z.literal('ics'), connectionId: z.string(), url: z.string() }),
+  z.looseObject({
+    transport: z.literal('caldav'),
+    connectionId: z.string(),
+    serverUrl: z.string(),
+    username: z.string(),
+    password: z.string(),
+  }),
+])
+
+/**
+ * The links and passwords of all connections in one file, encrypted or not at all. A file that
+ * cannot be read is never replaced: the system's key may come back.
+ */
+export interface ConnectionStore {
+  /** Empty also when the file cannot be read. */
+  list(): CalendarSecret[]
+  get(connectionId: string): CalendarSecret | undefined
+  /** False when nothing was written. Throws when the write fails. */
+  upsert(secret: CalendarSecret): boolean
+  /** False when the entry may still be on the disk. Throws when the write fails. */
+  remove(connectionId: string): boolean
+}
+
+interface ConnectionStoreDeps {
+  secrets: Secrets
+  userDataDir: string
+}
+
+export function createConnectionStore({
+  secrets,
+  userDataDir,
+}: ConnectionStoreDeps): ConnectionStore {
+  const file = path.join(userDataDir, 'calendarSecrets.bin')
+
+  /** Undefined when there is a file that cannot be read. */
+  function read(): CalendarSecret[] | undefined {
+    if (!fs.existsSync(file)) return []
+    if (!canEncrypt(secrets)) return undefined
+    try {
+      const stored: unknown = JSON.parse(secrets.decrypt(fs.readFileSync(file)))
+      if (!Array.isArray(stored)) return undefined
+      return stored.flatMap((entry) => secretSchema.safeParse(entry).data ?? [])
+    } catch (error) {
+      console.error('Kelo: calendar connection secrets read failed', safeErrorSummary(error))
+      return undefined
+    }
+  }
+
+  function write(entries: CalendarSecret[]): boolean {
+    if (!canEncrypt(secrets)) return false
+    replaceFileSync(file, secrets.encrypt(JSON.stringify(entries)))
+    return true
+  }
+
+  return {
+    list: () => read() ?? [],
+    get: (connectionId) => read()?.find((entry) => entry.connectionId === connectionId),
+
+    upsert(secret) {
+      const others = read()?.filter((entry) => entry.connectionId !== secret.connectionId)
+      return others !== undefined && write([...others, secret])
+    },
+
+    remove(connectionId) {
+      const entries = read()
+      if (!entries) return false
+      const others = entries.filter((entry) => entry.connectionId !== connectionId)
+      return others.length === entries.length || write(others)
+    },
+  }
+}

@@ -1,0 +1,140 @@
+import type { CalendarOccurrence, CalendarOccurrenceAttendee } from '@kelo/validation'
+import { type Connection, jsonParse, transact } from '../store/database/sqlite.ts'
+import { isExpected, validAttendees } from './attendees.ts'
+import type { Span } from './ical/eventTimes.ts'
+import type { TimeWindow } from './ical/expand.ts'
+import type { Occurrence } from './ical/occurrence.ts'
+import { findOverlap, PREFILL_LEAD_MS } from './matching.ts'
+
+type Nullable = 'conferenceUrl' | 'location' | 'description'
+type EventRow = Omit<CalendarOccurrence, Nullable | 'isAllDay' | 'attendees' | 'attendeeCount'> &
+  Record<Nullable, string | null> & { isAllDay: number; attendeesJson: string }
+
+// The plus keeps SQLite from reading by connection, in place of the index over the times.
+const CONNECTED_EVENTS = `
+  SELECT connection_id AS connectionId, event_id AS eventId, title, start_utc AS startUtc,
+    end_utc AS endUtc, is_all_day AS isAllDay, status, show_as AS showAs,
+    conference_url AS conferenceUrl, location, description, attendees_json AS attendeesJson
+  FROM calendar_events
+  WHERE +connection_id IN (SELECT connection_id FROM calendar_connections)`
+
+const IN_WINDOW = 'start_utc < @windowEndUtc AND end_utc > @windowStartUtc'
+
+/** Instants are compared as texts, which holds only while all are written in this one form. */
+export function toWindow({ start, end }: Span): TimeWindow {
+  return {
+    windowStartUtc: new Date(start).toISOString(),
+    windowEndUtc: new Date(end).toISOString(),
+  }
+}
+
+export type EventCache = ReturnType<typeof createEventCache>
+
+/** The cached events of the connected calendars. Nothing here waits for a server. */
+export function createEventCache(db: Connection) {
+  const selectInWindow = db.prepare<[TimeWindow], EventRow>(
+    `${CONNECTED_EVENTS} AND ${IN_WINDOW} ORDER BY start_utc`,
+  )
+  const selectOne = db.prepare<[string, string], EventRow>(
+    `${CONNECTED_EVENTS} AND connection_id = ? AND event_id = ?`,
+  )
+  const deleteInWindow = db.prepare(
+    `DELETE FROM calendar_events WHERE connection_id = @connectionId AND ${IN_WINDOW}`,
+  )
+  const upsert = db.prepare(
+    `INSERT OR REPLACE INTO calendar_events
+       (connection_id, event_id, title, start_utc, end_utc, is_all_day, status, show_as,
+        conference_url, location, description, attendees_json)
+     VALUES (@connectionId, @eventId, @title, @startUtc, @endUtc, @isAllDay, @status, @showAs,
+        @conferenceUrl, @location, @description, @attendeesJson)`,
+  )
+  const selectHolder = db
+    .prepare<[string, string, string], string>(
+      `SELECT id FROM meetings
+       WHERE calendar_connection_id = ? AND calendar_event_id = ? AND id <> ?`,
+    )
+    .pluck()
+  const selectLinkedAttendees = db
+    .prepare<[string], string>(
+      `SELECT attendees_json FROM meetings
+       JOIN calendar_events ON connection_id = calendar_connection_id AND event_id = calendar_event_id
+       WHERE id = ?`,
+    )
+    .pluck()
+
+  /** In the order of their starts. One that only touches the span's edge is left out. */
+  const readEventsInWindow = (span: Span) => selectInWindow.all(toWindow(span)).map(fromRow)
+
+  return {
+    readEventsInWindow,
+
+    readCachedEvent(connectionId: string, eventId: string): CalendarOccurrence | null {
+      const row = selectOne.get(connectionId, eventId)
+      return row ? fromRow(row) : null
+    },
+
+    /** The timed events of a "YYYY-MM-DD" day in this machine's zone. */
+    listEventsForDay(dateIso: string): CalendarOccurrence[] {
+      const [year = 0, month = 1, day = 1] = dateIso.split('-').map(Number)
+      const start = new Date(year, month - 1, day).getTime()
+      const end = new Date(year, month - 1, day + 1).getTime()
+      return readEventsInWindow({ start, end }).filter((event) => !event.isAllDay)
+    },
+
+    findOverlapAtInstant(instantUtc: string): CalendarOccurrence | null {
+      const start = Date.parse(instantUtc)
+      const near = readEventsInWindow({ start, end: start + 2 * PREFILL_LEAD_MS })
+      return findOverlap({ start, end: start }, near)
+    },
+
+    findOverlapInInterval(startUtc: string, endUtc: string): CalendarOccurrence | null {
+      const span = { start: Date.parse(startUtc), end: Date.parse(endUtc) }
+      return findOverlap(span, readEventsInWindow(span))
+    },
+
+    /** The meeting or note that holds the event, cached or not. An event gets only one. */
+    meetingLinkedToEvent(connectionId: string, eventId: string, exceptMeetingId = '') {
+      return selectHolder.get(connectionId, eventId, exceptMeetingId)
+    },
+
+    /** The well-formed attendees of a meeting's event. Empty without a link, or once it is gone. */
+    linkedEventAttendees(meetingId: string): CalendarOccurrenceAttendee[] {
+      return validAttendees(jsonParse(selectLinkedAttendees.get(meetingId) ?? null))
+    },
+
+    /** Events wholly outside the window stay, so that older meetings keep their attendees. */
+    replaceWindow(connectionId: string, window: TimeWindow, occurrences: Occurrence[]): void {
+      transact(db, () => {
+        deleteInWindow.run({ connectionId, ...window })
+        for (const occurrence of occurrences) upsert.run(toRow(connectionId, occurrence))
+      })
+    },
+  }
+}
+
+function toRow(connectionId: string, { attendees, ...event }: Occurrence): EventRow {
+  return {
+    ...event,
+    connectionId,
+    isAllDay: event.isAllDay ? 1 : 0,
+    conferenceUrl: event.conferenceUrl ?? null,
+    location: event.location ?? null,
+    description: event.description ?? null,
+    attendeesJson: JSON.stringify(attendees),
+  }
+}
+
+function fromRow(row: EventRow): CalendarOccurrence {
+  const { conferenceUrl, location, description, attendeesJson, ...event } = row
+  const stored = jsonParse(attendeesJson)
+  const attendees: CalendarOccurrenceAttendee[] = Array.isArray(stored) ? stored : []
+  return {
+    ...event,
+    isAllDay: event.isAllDay === 1,
+    ...(conferenceUrl !== null && { conferenceUrl }),
+    ...(location !== null && { location }),
+    ...(description !== null && { description }),
+    attendees,
+    attendeeCount: attendees.filter(isExpected).length,
+  }
+}

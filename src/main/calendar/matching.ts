@@ -1,0 +1,42 @@
+import type { CalendarOccurrence } from '@kelo/validation'
+import type { Span } from './ical/eventTimes.ts'
+
+/** People start recording a little before the hour. */
+export const PREFILL_LEAD_MS = 5 * 60_000
+
+/** How much of the shorter of the two must be shared. No link is better than a wrong one. */
+const MIN_OVERLAP_SHARE = 0.5
+
+/**
+ * The event that a span of time belongs to. A span without length asks which event is on at its
+ * start, or about to begin.
+ */
+export function findOverlap(span: Span, events: CalendarOccurrence[]): CalendarOccurrence | null {
+  const score = span.end > span.start ? scoreOverInterval : scoreAtInstant
+  const candidates = events.filter(takesUserTime).flatMap((event) => {
+    const times = { start: Date.parse(event.startUtc), end: Date.parse(event.endUtc) }
+    const points = score(span, times)
+    if (points === undefined) return []
+    const distance = Math.abs(times.start - span.start)
+    return { event, points, distance, key: `${event.connectionId}:${event.eventId}` }
+  })
+  candidates.sort(
+    (a, b) => b.points - a.points || a.distance - b.distance || (a.key < b.key ? -1 : 1),
+  )
+  return candidates[0]?.event ?? null
+}
+
+function takesUserTime({ isAllDay, showAs, status }: CalendarOccurrence): boolean {
+  return !isAllDay && showAs !== 'free' && status !== 'declined'
+}
+
+function scoreAtInstant({ start: instant }: Span, event: Span): number | undefined {
+  if (instant < event.start - PREFILL_LEAD_MS || instant >= event.end) return undefined
+  return event.start <= instant ? 1 : 0
+}
+
+function scoreOverInterval(span: Span, event: Span): number | undefined {
+  const overlap = Math.min(span.end, event.end) - Math.max(span.start, event.start)
+  const shorter = Math.min(span.end - span.start, event.end - event.start)
+  return overlap > 0 && overlap >= shorter * MIN_OVERLAP_SHARE ? overlap : undefined
+}

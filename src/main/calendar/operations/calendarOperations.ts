@@ -1,0 +1,89 @@
+import { cutText, MEETING_TITLE_MAX } from '@kelo/validation'
+import type { CalendarIpcDeps } from '../../../shared/api/index.ts'
+import type { PushFn } from '../../../shared/channels/index.ts'
+import { createSerialQueue } from '../../../shared/serialQueue.ts'
+import type { Connection } from '../../store/database/sqlite.ts'
+import type { CalendarAdapter } from '../adapters/contract.ts'
+import { attendeeNameSuggestions } from '../attendees.ts'
+import type { ConnectionStore } from '../connections/connectionStore.ts'
+import { createConnections } from '../connections/connections.ts'
+import { createEventCache } from '../eventCache.ts'
+import { createSync } from '../sync.ts'
+import { withTimeout } from '../timeBox.ts'
+import { createConnect, refusal } from './connect.ts'
+import { type CalendarMeetingLinks, linkOperations } from './links.ts'
+
+const MUTEX_SLOT_MS = 30_000
+
+interface CalendarDeps {
+  db: Connection
+  meetings: CalendarMeetingLinks
+  connectionStore: ConnectionStore
+  adapter: CalendarAdapter
+  push: PushFn
+  now?: () => number
+}
+
+/** The operations behind the calendar channels. No answer holds an address or an error's text. */
+export function createCalendarIpcDeps(deps: CalendarDeps): CalendarIpcDeps {
+  const { db, meetings, connectionStore, adapter, push, now = Date.now } = deps
+  const connections = createConnections(db, connectionStore)
+  const cache = createEventCache(db)
+  const sync = createSync({ connections, cache, adapter, push, now })
+  const connect = createConnect({ connections, adapter, sync, now })
+
+  const queue = createSerialQueue()
+  const exclusive = <T>(change: () => T | Promise<T>) =>
+    queue.run('connections', () => withTimeout(MUTEX_SLOT_MS, change))
+
+  return {
+    connect: (request) => exclusive(() => connect(request)).catch(() => refusal('unreachable')),
+
+    listConnections: async () => connections.list(),
+
+    rename: ({ connectionId, name }) =>
+      exclusive(() => {
+        if (!connections.rename(connectionId, name)) return { status: 'not_found' }
+        sync.pushEventsUpdated()
+        return { status: 'ok' }
+      }),
+
+    disconnect: ({ connectionId }) =>
+      exclusive(() => {
+        if (!connections.get(connectionId)) return { status: 'not_found' }
+        if (!connections.remove(connectionId)) throw new Error('storage_unavailable')
+        sync.pushEventsUpdated()
+        return { status: 'ok' }
+      }),
+
+    async refresh({ connectionId }) {
+      await sync.syncConnection(connectionId)
+      const connection = connections.get(connectionId)
+      if (!connection) return { status: 'not_found' }
+      // A failed sync pushes nothing itself, yet open views have to read the new status.
+      sync.pushEventsUpdated()
+      return { status: connection.status === 'connected' ? 'ok' : 'error' }
+    },
+
+    async listEvents({ windowStartUtc, windowEndUtc }) {
+      sync.syncStaleInBackground()
+      const span = { start: Date.parse(windowStartUtc), end: Date.parse(windowEndUtc) }
+      return { occurrences: cache.readEventsInWindow(span), syncing: sync.isSyncInFlight() }
+    },
+
+    listEventsForDay: async ({ dateIso }) => ({ occurrences: cache.listEventsForDay(dateIso) }),
+
+    async findOverlap({ instantUtc }) {
+      const event = cache.findOverlapAtInstant(instantUtc)
+      if (!event) return { matched: false }
+      const { connectionId, eventId, attendeeCount } = event
+      const title = cutText(event.title.trim(), MEETING_TITLE_MAX)
+      return { matched: true, connectionId, eventId, title, attendeeCount }
+    },
+
+    speakerNameSuggestions: async ({ meetingId }) =>
+      attendeeNameSuggestions(cache.linkedEventAttendees(meetingId)),
+
+    ...linkOperations(cache, meetings),
+  }
+}

@@ -1,0 +1,106 @@
+import { CALENDAR_SYNC_WINDOW_DAYS, type CalendarConnectionSummary } from '@kelo/validation'
+import type { PushFn } from '../../shared/channels/index.ts'
+import type { CalendarAdapter, Transport } from './adapters/contract.ts'
+import { CalendarSyncError, type CalendarSyncErrorReason } from './adapters/syncError.ts'
+import type { CalendarConnectionStatus, Connections } from './connections/connections.ts'
+import { type EventCache, toWindow } from './eventCache.ts'
+import type { ExpandResult, TimeWindow } from './ical/expand.ts'
+import { DAY_MS } from './ical/values.ts'
+import { safeErrorSummary } from './safeErrorSummary.ts'
+
+const STALE_MS = 5 * 60_000
+
+type FailureReason = CalendarSyncErrorReason | 'secret_unreadable' | 'unknown'
+
+interface SyncDeps {
+  connections: Connections
+  cache: Pick<EventCache, 'replaceWindow'>
+  adapter: Pick<CalendarAdapter, 'listOccurrences'>
+  push: PushFn
+  now: () => number
+}
+
+function getSyncWindow(now: number): TimeWindow {
+  const { before, after } = CALENDAR_SYNC_WINDOW_DAYS
+  return toWindow({ start: now - before * DAY_MS, end: now + after * DAY_MS })
+}
+
+/** A feed that is gone has been given a new link, which only the user can supply. */
+function statusForFailure(transport: Transport, reason: FailureReason): CalendarConnectionStatus {
+  const userMustAct = reason === 'auth' || (transport === 'ics' && reason === 'not_found')
+  return userMustAct ? 'needs-reauth' : 'error'
+}
+
+export type Sync = ReturnType<typeof createSync>
+
+/** Keeps the cache in step with the servers. It has no timer: only the user's doings start it. */
+export function createSync({ connections, cache, adapter, push, now }: SyncDeps) {
+  const inFlight = new Map<string, Promise<void>>()
+  const lastTriggered = new Map<string, number>()
+
+  function pushEventsUpdated(window = getSyncWindow(now())): void {
+    push('kelo:calendar:eventsUpdated', window)
+  }
+
+  async function fetchWindow(
+    id: string,
+    window: TimeWindow,
+  ): Promise<ExpandResult | FailureReason> {
+    const secret = connections.secretOf(id)
+    if (!secret) return 'secret_unreadable'
+    try {
+      return await adapter.listOccurrences(secret, window)
+    } catch (error) {
+      return error instanceof CalendarSyncError ? error.reason : 'unknown'
+    }
+  }
+
+  async function doSync(id: string): Promise<void> {
+    const connection = connections.get(id)
+    if (!connection) return
+    const revision = connections.revisionOf(id)
+    const window = getSyncWindow(now())
+    const outcome = await fetchWindow(id, window)
+
+    // What an old password fetched says nothing about a connection that was repaired or removed.
+    if (connections.revisionOf(id) !== revision) return
+
+    if (typeof outcome === 'string') {
+      console.error(`Kelo: calendar sync failed for connection ${id}: ${outcome}`)
+      connections.markFailed(id, statusForFailure(connection.transport, outcome))
+      return
+    }
+    cache.replaceWindow(id, window, outcome.occurrences)
+    connections.markSynced(id, { at: new Date(now()).toISOString(), truncated: outcome.truncated })
+    pushEventsUpdated(window)
+  }
+
+  /** Joins the connection's running sync, if there is one. A failed fetch becomes its status. */
+  function syncConnection(id: string): Promise<void> {
+    const sync = inFlight.get(id) ?? doSync(id).finally(() => inFlight.delete(id))
+    inFlight.set(id, sync)
+    return sync
+  }
+
+  function isDue({ connectionId, status, lastSyncedAt }: CalendarConnectionSummary): boolean {
+    const isStale = now() - (lastSyncedAt ? Date.parse(lastSyncedAt) : 0) > STALE_MS
+    const wasJustTried = now() - (lastTriggered.get(connectionId) ?? 0) < STALE_MS
+    return status !== 'needs-reauth' && isStale && !wasJustTried
+  }
+
+  return {
+    syncConnection,
+    pushEventsUpdated,
+    isSyncInFlight: () => inFlight.size > 0,
+
+    syncStaleInBackground(): void {
+      for (const { connectionId: id } of connections.list().filter(isDue)) {
+        lastTriggered.set(id, now())
+        syncConnection(id).catch((error: unknown) => {
+          const summary = safeErrorSummary(error)
+          console.error(`Kelo: background calendar sync failed for connection ${id}: ${summary}`)
+        })
+      }
+    },
+  }
+}
