@@ -4,6 +4,7 @@ import type { BuildSettings } from '../../../src/main/app/environment.ts'
 import { createBrowserShell } from '../../../src/main/shell/browser/browserShell.ts'
 import { createPersonalDesktop } from '../../../src/main/shell/browser/personalDesktop.ts'
 import type { ScreenSource, Shell, WindowEvent } from '../../../src/main/shell/shell.ts'
+import { testNetwork } from '../../support/calendar/network.ts'
 import { createScriptedDesktop, type DesktopSetup } from '../../support/scriptedDesktop.ts'
 import { createPosedWorkers } from './posedWorkers.ts'
 
@@ -60,6 +61,7 @@ export function createPosedHost(pose: Pose, openPage: (url: string) => void) {
       downloads: () => path.join(pose.home, 'Downloads'),
     },
     capture: { ...real.capture, listScreens: async () => screens },
+    network: testNetwork,
     secrets: {
       isAvailable: () => secretStore !== 'unavailable' && real.secrets.isAvailable(),
       encrypt(text) {
@@ -120,6 +122,7 @@ export function createPosedHost(pose: Pose, openPage: (url: string) => void) {
     setSecretStore(state: SecretStoreState) {
       secretStore = state
     },
+    decrypt: real.secrets.decrypt,
     hasGlobal: (name: string) => name in globalThis,
   }
 

@@ -3,10 +3,13 @@ import os from 'node:os'
 import path from 'node:path'
 import { test as base, expect } from '@playwright/test'
 import { type StandInBackend, startBackend } from '../../support/backend/backend.ts'
+import { createTestCalendars, type TestCalendars } from '../../support/calendar/testCalendars.ts'
 import { createInstallation, type Installation } from './kelo.ts'
 
 interface Fixtures {
   backend: StandInBackend
+  /** Feeds and CalDAV accounts on real servers, which every launched Kelo can reach. */
+  calendars: TestCalendars
   /** An installation of the test's own, with its own profile and port. */
   kelo: Installation
   /** Uncaught errors of either process, and policy violations. Any that remain fail the test. */
@@ -21,6 +24,13 @@ export const test = base.extend<Fixtures>({
     const backend = await startBackend()
     await use(backend)
     await backend.close()
+  },
+
+  // biome-ignore lint/correctness/noEmptyPattern: as above.
+  async calendars({}, use) {
+    const calendars = createTestCalendars()
+    await use(calendars)
+    await calendars.close()
   },
 
   async kelo({ page, backend }, use, testInfo) {
