@@ -1,5 +1,6 @@
 import { classNames } from '@kelo/ui'
 import { memo, type ReactNode } from 'react'
+import { MeetingDetail } from '../screens/meeting/MeetingDetail.tsx'
 import { Recording } from '../screens/recording/Recording.tsx'
 import type { Route } from '../state/appState.ts'
 import type { State } from '../state/appStore.ts'
@@ -9,6 +10,7 @@ type Screen = Exclude<Route, 'login' | 'onboarding'>
 
 const SCREENS: Partial<Record<Screen, ReactNode>> = {
   recording: <Recording />,
+  meeting: <MeetingDetail />,
 }
 
 /** The routes of the gates stay behind once the user is through, and then mean the library. */

@@ -1,0 +1,248 @@
+import type { Meeting } from '@kelo/shared-types'
+import { act, fireEvent, screen } from '@testing-library/react'
+import { describe, expect, test, vi } from 'vitest'
+import { aMeeting, anAccount, aSegment, aSpeaker } from '../../../../../test/support/builders.ts'
+import { pageAudio } from '../../../../../test/support/page/fakePage.ts'
+import { type AppSetup, renderWithApp, settle } from '../../../../../test/support/page/startApp.tsx'
+import { DEMO_MEETING_ID } from '../../../../shared/demo/demoMeeting.ts'
+import { playback } from '../../lib/playback/playback.ts'
+import { MeetingDetail } from './MeetingDetail.tsx'
+
+/** Unsaved edits are kept by meeting for the whole run, so each test has meetings of its own. */
+const aDialogue = (overrides: Partial<Meeting> = {}) =>
+  aMeeting({
+    id: crypto.randomUUID(),
+    speakers: [1, 2, 3].map((n) => aSpeaker({ id: `s${n}`, name: `Спикер ${n}` })),
+    segments: [
+      aSegment({ id: 'g1', tc: '00:10', text: 'Привет' }),
+      aSegment({ id: 'g2', tc: '01:00', text: 'Да', speakerId: 's2' }),
+    ],
+    ...overrides,
+  })
+
+function show(meetings: Meeting[], { api, state }: AppSetup = {}) {
+  return renderWithApp(<MeetingDetail />, {
+    api: { listMeetings: async () => meetings, hasMeetingAudio: async () => true, ...api },
+    state: {
+      route: 'meeting',
+      selectedMeetingId: meetings[0]?.id,
+      meetingTab: 'transcript',
+      ...state,
+    },
+  })
+}
+
+async function press(name: string | RegExp, role = 'button') {
+  fireEvent.click(screen.getByRole(role, { name }))
+  await settle()
+}
+
+const button = (name: string) => screen.queryByRole<HTMLButtonElement>('button', { name })
+const refuse = () => Promise.reject(new Error('refused'))
+
+test('a document has two tabs, and leaves one that it lacks', async () => {
+  const { state } = await show([aDialogue({ kind: 'note' })], { state: { meetingTab: 'audio' } })
+  const tabs = screen.getAllByRole('tab').map((tab) => [tab.textContent, tab.dataset.coach])
+  expect(tabs).toEqual([
+    ['Саммари', 'tab-summary'],
+    ['Текст', 'tab-transcript'],
+  ])
+  expect(state().meetingTab).toBe('transcript')
+  expect(screen.queryByText(/участник/)).toBeNull()
+})
+
+test('the choice of plain text holds for its own meeting only', async () => {
+  const [a, b] = [aDialogue(), aDialogue()]
+  const { actions } = await show([a, b])
+  await press('Сплошной текст')
+  act(() => actions.openMeeting(b.id))
+  expect(screen.getAllByLabelText('имя спикера')).toHaveLength(2)
+  act(() => actions.openMeeting(a.id))
+  expect(screen.queryByLabelText('имя спикера')).toBeNull()
+})
+
+test('a citation marks its turn without playing, and is never left pending', async () => {
+  const scrolled = vi.fn()
+  Element.prototype.scrollIntoView = scrolled
+  vi.stubGlobal('matchMedia', () => Object.assign(new EventTarget(), { matches: false }))
+  const [a, b] = [aDialogue(), aDialogue({ transcriptStatus: 'none', segments: [] })]
+  const { actions, state } = await show([b, a])
+
+  act(() => actions.openMeeting(a.id, 90))
+  expect(document.querySelector('.seek-target')?.textContent).toContain('Да')
+  expect(scrolled).toHaveBeenCalledOnce()
+  expect(playback.getSnapshot().meetingId).toBeNull()
+
+  act(() => actions.openMeeting(b.id, 90))
+  expect(state().pendingSeekSeconds).toBeNull()
+})
+
+test('a failed delete can be tried again, and a failed rename shows the old title', async () => {
+  const { kelo } = await show([aDialogue()], {
+    api: { deleteMeeting: refuse, renameMeeting: refuse },
+  })
+  await press('действия с записью')
+  await press('Удалить запись', 'menuitem')
+  await press('Удалить')
+  expect(button('Удалить')?.disabled).toBe(false)
+  await press('Отмена')
+
+  await press('действия с записью')
+  await press('Переименовать запись', 'menuitem')
+  fireEvent.change(screen.getByLabelText('название записи'), { target: { value: ' Ретро ' } })
+  fireEvent.keyDown(screen.getByLabelText('название записи'), { key: 'Enter' })
+  await settle()
+  expect(kelo.renameMeeting.mock.calls).toMatchObject([[{ title: 'Ретро' }]])
+  expect(screen.getByRole('heading', { level: 1 }).textContent).toBe('Планёрка')
+})
+
+describe('the transcript', () => {
+  const job = { title: '', meetingId: 'm1' }
+  const otherJob = { title: '', meetingId: 'other', phase: 'asr' } as const
+  const deferred = { ...job, source: 'transcribeDeferred' } as const
+  const tracked = { diarizationProgress: { m1: 0.4 } }
+
+  test.each<[string, Partial<Meeting>, AppSetup['state']]>([
+    ['Расшифровать', { transcriptStatus: 'none' }, {}],
+    [
+      'В очереди',
+      { transcriptStatus: 'running' },
+      { importJob: otherJob, queuedRecordingJobs: [{ ...deferred, phase: 'asr' }] },
+    ],
+    [
+      'сбой',
+      { transcriptStatus: 'error' },
+      { importJob: { ...deferred, phase: 'error', message: 'сбой' } },
+    ],
+    [
+      'Модели распознавания скачиваются',
+      { diarizationStatus: 'none' },
+      { modelStatus: { state: 'downloading', progress: 0 } },
+    ],
+    ['Отменить разбиение по спикерам', { diarizationStatus: 'running' }, {}],
+    [
+      'Разбиваем по спикерам…',
+      { diarizationStatus: 'running' },
+      { ...tracked, importJob: { ...job, phase: 'diarization' } },
+    ],
+  ])('says "%s" for %j', async (text, meeting, state) => {
+    await show([aMeeting(meeting)], { state })
+    expect(screen.getByText(text)).toBeDefined()
+    expect(button('Разбить по спикерам')).toBeNull()
+  })
+
+  test('can be read but not edited during a split that the user asked for', async () => {
+    await show([aDialogue({ diarizationStatus: 'none' })], {
+      api: { diarize: () => new Promise(() => {}) },
+    })
+    expect(screen.getByText(/правки в нём не сохранятся/)).toBeDefined()
+    await press('Разбить по спикерам')
+    expect(screen.getByRole('textbox').getAttribute('contenteditable')).toBe('false')
+    expect(button('Отменить разбиение по спикерам')).toBeNull()
+  })
+
+  test('that cannot be saved gets no new speaker and no merge', async () => {
+    const meeting = aDialogue()
+    meeting.segments.push(aSegment({ id: 'g3', speakerId: 's3' }))
+    const { kelo } = await show([meeting], { api: { saveTranscript: refuse } })
+    await press('Спикер 3')
+    await press('Спикер 1', 'menuitemradio')
+    expect(screen.getByText('Транскрипт · 2 участника')).toBeDefined()
+
+    await press('Спикер 2')
+    await press('Новый спикер', 'menuitem')
+    expect(screen.getByRole('alert', { name: 'Не удалось добавить спикера' })).toBeDefined()
+
+    await press('Действия со спикером Спикер 2')
+    await press('Объединить с…', 'menuitem')
+    await press('Спикер 1', 'menuitem')
+    await press('Объединить')
+    expect(screen.getByRole('alert', { name: 'Не удалось объединить спикеров' })).toBeDefined()
+    expect(kelo.createSpeaker).not.toHaveBeenCalled()
+    expect(kelo.mergeSpeakers).not.toHaveBeenCalled()
+  })
+})
+
+test('a summary waits for the text, and is counted as viewed once', async () => {
+  const [a, b] = [
+    aDialogue({ summaryGenerated: true, summaryMd: 'Итоги' }),
+    aDialogue({ transcriptStatus: 'none' }),
+  ]
+  const templates = [{ id: 't', name: 'Стандарт', desc: '', structure: '', builtin: true }]
+  const { store, events } = await show([a, b], {
+    api: { getAuth: async () => anAccount(), listTemplates: async () => templates },
+    state: { meetingTab: 'summary' },
+  })
+  act(() => store.set({ selectedMeetingId: b.id }))
+  expect(button('Сгенерировать')?.disabled).toBe(true)
+  expect(button('Расшифровать')).not.toBeNull()
+
+  act(() => store.set({ selectedMeetingId: a.id }))
+  expect(events().filter(([name]) => name === 'summary_viewed')).toHaveLength(1)
+})
+
+describe('the audio card', () => {
+  const onAudio = { meetingTab: 'audio' } as const
+
+  test('is blocked by a recording, except on the demo', async () => {
+    const { actions } = await show([aDialogue(), aDialogue({ id: DEMO_MEETING_ID })], {
+      state: onAudio,
+    })
+    act(() => playback.setCaptureBlocked(true))
+    expect(button('играть')?.disabled).toBe(true)
+    expect(button('играть')?.dataset).toEqual(expect.not.objectContaining({ coach: 'demo-play' }))
+
+    await act(async () => actions.openMeeting(DEMO_MEETING_ID))
+    expect(button('играть')?.disabled).toBe(false)
+    expect(button('играть')?.dataset.coach).toBe('demo-play')
+  })
+
+  test('shows whole seconds, and hours from the first one', async () => {
+    await show([aDialogue()], { api: { meetingAudioDuration: async () => 3725 }, state: onAudio })
+    await press('играть')
+    act(() => pageAudio.emit('timeupdate', { currentTime: 59.9 }))
+    expect(document.querySelector('.scrubber-times')?.textContent).toBe('0:591:02:05')
+  })
+
+  test('shows a failed download, and offers no delete for audio that is all there is', async () => {
+    await show([aDialogue({ transcriptStatus: 'none' })], {
+      api: { saveMeetingAudio: refuse },
+      state: onAudio,
+    })
+    await press('Скачать аудио')
+    expect(button('Ошибка')).not.toBeNull()
+    expect(button('удалить аудио')).toBeNull()
+  })
+
+  test('of the next meeting is untouched by a deletion that ends late', async () => {
+    const [a, b] = [aDialogue(), aDialogue()]
+    const deletion = Promise.withResolvers<boolean>()
+    const { store } = await show([a, b], {
+      api: { deleteMeetingAudio: () => deletion.promise },
+      state: onAudio,
+    })
+    await press('удалить аудио')
+    await press('Удалить')
+    await act(async () => store.set({ selectedMeetingId: b.id }))
+    await act(async () => deletion.resolve(true))
+    expect(button('играть')?.disabled).toBe(false)
+  })
+
+  test('drops a seek when there is no audio, whose notes and text then offer nothing of it', async () => {
+    const meeting = aDialogue({
+      diarizationStatus: 'none',
+      notes: [{ id: 'n', text: 'срок', atSec: 5 }],
+    })
+    const { state } = await show([meeting], {
+      api: { hasMeetingAudio: async () => false },
+      state: { ...onAudio, pendingSeekSeconds: 5, pendingSeekPlay: true },
+    })
+    expect(screen.getByText('Аудио этой встречи недоступно')).toBeDefined()
+    expect([state().pendingSeekSeconds, playback.getSnapshot().meetingId]).toEqual([null, null])
+
+    await press('Заметки', 'tab')
+    expect(screen.getByText('Время заметки 00:05').closest('button')).toBeNull()
+    await press('Транскрипт', 'tab')
+    expect(button('Разбить по спикерам')).toBeNull()
+  })
+})

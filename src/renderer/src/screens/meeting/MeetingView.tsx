@@ -1,0 +1,75 @@
+import type { Meeting } from '@kelo/shared-types'
+import type { TranscriptEditorHandle } from '@kelo/ui'
+import { useLayoutEffect, useRef } from 'react'
+import { AudioPlayer } from './audio/AudioPlayer.tsx'
+import { isPlayable, useMeetingAudio } from './audio/useMeetingAudio.ts'
+import { MeetingHeader } from './header/MeetingHeader.tsx'
+import { MeetingTabs, TabPanel, useActiveTab } from './MeetingTabs.tsx'
+import { isDocument, isTranscribed } from './meetingFacts.ts'
+import { MeetingNotesTab } from './notes/MeetingNotesTab.tsx'
+import { GenerationOverlays } from './summary/GenerationOverlays.tsx'
+import { SummaryTab } from './summary/SummaryTab.tsx'
+import { SpeakerErrorCard } from './transcript/speakers/SpeakerErrorCard.tsx'
+import { useCast } from './transcript/speakers/useCast.ts'
+import { TranscriptTab } from './transcript/TranscriptTab.tsx'
+import { useTranscriptSeek } from './transcript/useTranscriptSeek.ts'
+import type { ScreenMemory } from './useScreenMemory.ts'
+
+interface MeetingViewProps {
+  meeting: Meeting
+  memory: ScreenMemory
+}
+
+/** One visit of one meeting. */
+export function MeetingView({ meeting, memory }: MeetingViewProps) {
+  const page = useRef<HTMLDivElement>(null)
+  const transcriptEditor = useRef<TranscriptEditorHandle>(null)
+  const tab = useActiveTab(meeting)
+  const audio = useMeetingAudio(meeting.id)
+  const cast = useCast(meeting)
+  useTranscriptSeek({ meeting, page, lastSeek: memory.lastSeek, active: tab !== 'audio' })
+
+  // A tab opens at its start, and the tab bar stays where it was pressed.
+  useLayoutEffect(() => {
+    const scroller = page.current
+    const headerHeight = scroller?.querySelector('header')?.offsetHeight ?? 0
+    if (scroller) scroller.scrollTop = Math.min(scroller.scrollTop, headerHeight)
+  }, [tab])
+
+  return (
+    <div ref={page} className="meeting">
+      <MeetingHeader meeting={meeting} participantCount={cast.shown.length} />
+      <MeetingTabs meeting={meeting} active={tab} />
+
+      <TabPanel tab={tab}>
+        {tab === 'summary' && <SummaryTab meeting={meeting} generation={memory.summary} />}
+        {tab === 'transcript' && (
+          <TranscriptTab
+            meeting={meeting}
+            cast={cast}
+            editor={transcriptEditor}
+            audioGone={audio.status === 'missing'}
+            plainText={memory.plainText}
+            onPlainText={memory.setPlainText}
+          />
+        )}
+        {tab === 'notes' && (
+          <MeetingNotesTab meeting={meeting} audioAvailable={isPlayable(audio.status)} />
+        )}
+        {!isDocument(meeting) && (
+          <div hidden={tab !== 'audio'}>
+            <AudioPlayer
+              meetingId={meeting.id}
+              audio={audio}
+              active={tab === 'audio'}
+              canDeleteAudio={isTranscribed(meeting)}
+            />
+          </div>
+        )}
+      </TabPanel>
+
+      <GenerationOverlays meeting={meeting} generation={memory.summary} />
+      {cast.failure && <SpeakerErrorCard failure={cast.failure} onDismiss={cast.dismissFailure} />}
+    </div>
+  )
+}

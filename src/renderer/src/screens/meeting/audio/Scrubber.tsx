@@ -1,0 +1,54 @@
+import type { CSSProperties, KeyboardEvent } from 'react'
+import { useTranslation } from 'react-i18next'
+import { playback, usePlaybackTime } from '../../../lib/playback/playback.ts'
+import { formatPlayerTime } from './playerTime.ts'
+
+interface ScrubberProps {
+  meetingId: string
+  /** This meeting is the player's track. */
+  current: boolean
+  disabled: boolean
+  total: number
+}
+
+// The range's own step is a hundredth of its length: half a minute of an ordinary meeting.
+const SECONDS_BY_KEY: Record<string, number> = { ArrowLeft: -5, ArrowRight: 5 }
+
+/** The only part of the screen that follows the playing position. */
+export function Scrubber({ meetingId, current, disabled, total }: ScrubberProps) {
+  const { t } = useTranslation('audioPlayer')
+  const time = usePlaybackTime()
+  const position = current ? time : 0
+  const value = Math.min(position, total)
+  // React's types know no custom properties.
+  const fill = { '--played': `${total > 0 ? (value / total) * 100 : 0}%` } as CSSProperties
+
+  function stepByKey(event: KeyboardEvent) {
+    const step = SECONDS_BY_KEY[event.key]
+    if (step === undefined) return
+    event.preventDefault()
+    playback.seek(meetingId, Math.max(0, Math.min(total, position + step)))
+  }
+
+  return (
+    <div className="scrubber">
+      <input
+        type="range"
+        min={0}
+        max={total}
+        step="any"
+        value={value}
+        style={fill}
+        disabled={disabled}
+        aria-label={t('seekAriaLabel')}
+        aria-valuetext={formatPlayerTime(position)}
+        onChange={(event) => playback.seek(meetingId, event.target.valueAsNumber)}
+        onKeyDown={stepByKey}
+      />
+      <div className="scrubber-times mono muted">
+        <span>{formatPlayerTime(position)}</span>
+        <span>{formatPlayerTime(total)}</span>
+      </div>
+    </div>
+  )
+}

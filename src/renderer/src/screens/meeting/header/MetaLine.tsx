@@ -1,0 +1,41 @@
+import type { Meeting } from '@kelo/shared-types'
+import { Icon } from '@kelo/ui'
+import { useTranslation } from 'react-i18next'
+import { DEFAULT_PROJECT_NAME } from '../../../../../shared/projects.ts'
+import { Select } from '../../../components/select/Select.tsx'
+import { useAppActions, useAppState } from '../../../state/useApp.ts'
+import { isDocument, isSplit } from '../meetingFacts.ts'
+
+interface MetaLineProps {
+  meeting: Meeting
+  participantCount: number
+}
+
+/** When the meeting was and how long, followed by the chips that say where it belongs. */
+export function MetaLine({ meeting, participantCount: count }: MetaLineProps) {
+  const { t } = useTranslation('meetingDetail')
+  const { setMeetingProject } = useAppActions()
+  const projectNames = useAppState((s) => s.projectNames)
+  const facts = isDocument(meeting)
+    ? [t('noteDateAdded', { date: meeting.dateLabel })]
+    : [
+        meeting.dateLabel,
+        meeting.time,
+        t('durationMinutes', { count: meeting.durationMin }),
+        isSplit(meeting) && `${count} ${t('participant', { count })}`,
+      ]
+
+  return (
+    <div className="meeting-meta">
+      <p className="meeting-facts">{facts.filter(Boolean).join(' · ')}</p>
+      <Select
+        className="chip"
+        icon={<Icon name="folder" size={14} />}
+        ariaLabel={t('projectLabel')}
+        options={projectNames.map((name) => ({ value: name, label: name }))}
+        value={meeting.project ?? DEFAULT_PROJECT_NAME}
+        onChange={(project) => setMeetingProject(meeting.id, project)}
+      />
+    </div>
+  )
+}

@@ -1,0 +1,31 @@
+import type { Meeting } from '@kelo/shared-types'
+import type { AppState } from '../../state/appState.ts'
+import { allJobs, type JobSlots } from '../../state/jobs/slots.ts'
+
+function jobsOf(meeting: Meeting, slots: JobSlots) {
+  return allJobs(slots).filter((job) => job.meetingId === meeting.id)
+}
+
+/** The message of a failed transcription, for as long as its job card is there. */
+export function transcriptionFailure(meeting: Meeting, slots: JobSlots): string | undefined {
+  return jobsOf(meeting, slots).find(
+    (job) => job.source === 'transcribeDeferred' && job.phase === 'error',
+  )?.message
+}
+
+/** The split that follows a transcription by itself. It is soon over, so the text waits for it. */
+export function isSplitAutomatic(meeting: Meeting, slots: JobSlots): boolean {
+  return (
+    meeting.diarizationStatus !== 'done' &&
+    jobsOf(meeting, slots).some(
+      (job) => job.phase === 'diarization' && job.source !== 'diarization',
+    )
+  )
+}
+
+/** A split that the job card does not offer to cancel: queued, or left over from a restart. */
+export function isSplitWaiting(meeting: Meeting, state: AppState): boolean {
+  if (meeting.diarizationStatus !== 'running') return false
+  const queued = state.queuedRecordingJobs.some((job) => job.meetingId === meeting.id)
+  return queued || state.diarizationProgress[meeting.id] === undefined
+}

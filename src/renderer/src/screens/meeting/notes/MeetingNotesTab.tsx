@@ -1,0 +1,68 @@
+import type { Meeting, NoteType } from '@kelo/shared-types'
+import { NotesEditor } from '@kelo/ui'
+import { NOTES_MAX_TOTAL_CHARS, notesCharCount } from '@kelo/validation'
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { noteExportLine } from '../../../../../shared/noteLine.ts'
+import { NotesBudget } from '../../../components/notes/NotesBudget.tsx'
+import { NoteTypeChip } from '../../../components/notes/NoteTypeChip.tsx'
+import { hostPlatform } from '../../../lib/platform.ts'
+import { useAppActions } from '../../../state/useApp.ts'
+import { ExportButtons } from '../export/ExportButtons.tsx'
+import { EmptyState, Sheet, SheetAlert } from '../Sheet.tsx'
+import { NoteTime } from './NoteTime.tsx'
+import { useNotesVisit } from './useNotesVisit.ts'
+import './notes.css'
+
+interface MeetingNotesTabProps {
+  meeting: Meeting
+  audioAvailable: boolean
+}
+
+export function MeetingNotesTab({ meeting, audioAvailable }: MeetingNotesTabProps) {
+  const { t, i18n } = useTranslation('notes')
+  const { track } = useAppActions()
+  const { notes, inEditor, failed, change, flush } = useNotesVisit(meeting)
+  const [editing, setEditing] = useState(false)
+  const typeWord = (type: NoteType) => t(`type.${type}`).toLocaleLowerCase(i18n.language)
+
+  return (
+    <Sheet
+      className="meeting-notes"
+      caption={t('eyebrow')}
+      actions={
+        <ExportButtons
+          text={() => notes.map((note) => noteExportLine(note, typeWord)).join('\n')}
+          fileName={t('downloadName', { title: meeting.title })}
+          disabled={notes.length === 0}
+          onExported={(kind) => track('notes_exported', { kind })}
+        />
+      }
+    >
+      {inEditor.length === 0 && !failed && !editing && (
+        <EmptyState icon="message" title={t('emptyTitle')}>
+          <p>{t('emptySub')}</p>
+        </EmptyState>
+      )}
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: only watches the focus of the editor */}
+      <div onFocus={(event) => setEditing(event.currentTarget.contains(event.target))}>
+        <NotesEditor
+          notes={inEditor}
+          ariaLabel={t('eyebrow')}
+          placeholder={t(hostPlatform() === 'darwin' ? 'placeholderMac' : 'placeholderWin')}
+          maxTotalChars={NOTES_MAX_TOTAL_CHARS}
+          mintId={() => crypto.randomUUID()}
+          onChange={change}
+          onBlur={() => {
+            setEditing(false)
+            flush()
+          }}
+          renderTime={({ atSec }) => <NoteTime atSec={atSec} playable={audioAvailable} />}
+          renderChip={({ type }, setType) => <NoteTypeChip type={type} onChange={setType} />}
+        />
+      </div>
+      {failed && <SheetAlert>{t('saveError')}</SheetAlert>}
+      <NotesBudget used={notesCharCount(notes)} />
+    </Sheet>
+  )
+}

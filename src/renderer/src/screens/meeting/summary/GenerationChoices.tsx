@@ -1,0 +1,52 @@
+import { classNames, Toggle } from '@kelo/ui'
+import type { ReactNode } from 'react'
+import { useTranslation } from 'react-i18next'
+import { useAppActions, useAppState } from '../../../state/useApp.ts'
+import type { GenerationProps } from './useSummaryGeneration.ts'
+
+interface TemplateChipsProps {
+  selectedId: string | undefined
+  onSelect: (templateId: string) => void
+  /** Stands at the end of the row. */
+  children?: ReactNode
+}
+
+export function TemplateChips({ selectedId, onSelect, children }: TemplateChipsProps) {
+  const templates = useAppState((s) => s.templates)
+  return (
+    <div className="summary-templates">
+      {templates.map(({ id, name }) => (
+        <button
+          key={id}
+          type="button"
+          className={classNames('chip', id === selectedId && 'on')}
+          aria-pressed={id === selectedId}
+          onClick={() => onSelect(id)}
+        >
+          <span className="ellipsis">{name}</span>
+        </button>
+      ))}
+      {children}
+    </div>
+  )
+}
+
+export function IncludeNotesSwitch({ meeting, generation }: GenerationProps) {
+  const { t } = useTranslation('notes')
+  const { track } = useAppActions()
+  if (meeting.notes.length === 0) return null
+
+  function flip() {
+    const on = !generation.includeNotes
+    generation.setIncludeNotes(on)
+    track('summary_notes_switch_toggled', { on })
+  }
+
+  return (
+    // biome-ignore lint/a11y/noLabelWithoutControl: the switch is a button, which a label can name
+    <label className="summary-notes-switch">
+      <Toggle on={generation.includeNotes} set={flip} />
+      {t('includeNotes')}
+    </label>
+  )
+}

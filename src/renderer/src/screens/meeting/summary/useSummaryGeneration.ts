@@ -1,0 +1,48 @@
+import type { Meeting } from '@kelo/shared-types'
+import { useLayoutEffect, useState, useSyncExternalStore } from 'react'
+import { useAppActions, useAppState } from '../../../state/useApp.ts'
+import { createSummaryGeneration } from './generation.ts'
+import { summaryDrafts } from './summaryDrafts.ts'
+
+export type SummaryGeneration = ReturnType<typeof useSummaryGeneration>
+
+/** The generation of the meeting on screen, and the choices that go into it. */
+export function useSummaryGeneration(meetingId: string | null) {
+  const actions = useAppActions()
+  const templates = useAppState((s) => s.templates)
+  const [generation] = useState(() =>
+    createSummaryGeneration({ ...actions, onGenerated: summaryDrafts.supersede }),
+  )
+  const phase = useSyncExternalStore(generation.subscribe, () => generation.phaseOf(meetingId))
+  const [chosenId, chooseTemplate] = useState<string>()
+  const [includeNotes, setIncludeNotes] = useState(true)
+  const template = templates.find(({ id }) => id === chosenId) ?? templates[0]
+
+  useLayoutEffect(() => {
+    generation.show(meetingId)
+    setIncludeNotes(true)
+    return () => generation.show(null)
+  }, [generation, meetingId])
+
+  return {
+    phase,
+    templateId: template?.id,
+    chooseTemplate,
+    includeNotes,
+    setIncludeNotes,
+    start: ({ id, notes }: Meeting, templateId: string) =>
+      generation.start({
+        meetingId: id,
+        templateId,
+        includeNotes: includeNotes && notes.length > 0,
+      }),
+    confirmConsent: generation.confirmConsent,
+    cancel: generation.cancel,
+    dismiss: generation.dismiss,
+  }
+}
+
+export interface GenerationProps {
+  meeting: Meeting
+  generation: SummaryGeneration
+}

@@ -1,0 +1,112 @@
+import type { Meeting } from '@kelo/shared-types'
+import { TranscriptEditor, type TranscriptEditorHandle } from '@kelo/ui'
+import type { RefObject } from 'react'
+import { useTranslation } from 'react-i18next'
+import { formatTranscriptWithSpeakers } from '../../../../../shared/transcriptText.ts'
+import { useAppState } from '../../../state/useApp.ts'
+import { ExportButtons } from '../export/ExportButtons.tsx'
+import { isDocument, isSplit, isTranscribed } from '../meetingFacts.ts'
+import { isSplitAutomatic, isSplitWaiting } from '../meetingJobs.ts'
+import { Sheet, SheetAlert } from '../Sheet.tsx'
+import { QueuedSplit, SplitOffer } from './SplitControls.tsx'
+import { SpeakerView } from './speakers/SpeakerView.tsx'
+import type { Cast } from './speakers/useCast.ts'
+import { UntranscribedCard } from './UntranscribedCard.tsx'
+import { useReveal } from './useReveal.ts'
+import { useTranscriptEditing } from './useTranscriptEditing.ts'
+import './transcript.css'
+
+interface TranscriptTabProps {
+  meeting: Meeting
+  cast: Cast
+  /** Holds the editor of whichever view is on screen. */
+  editor: RefObject<TranscriptEditorHandle | null>
+  audioGone: boolean
+  plainText: boolean
+  onPlainText: (on: boolean) => void
+}
+
+export function TranscriptTab(props: TranscriptTabProps) {
+  if (!isTranscribed(props.meeting)) return <UntranscribedCard meeting={props.meeting} />
+  return <TranscriptSheet {...props} />
+}
+
+function TranscriptSheet(props: TranscriptTabProps) {
+  const { meeting, cast, editor, audioGone, plainText, onPlainText } = props
+  const { t } = useTranslation('meetingDetail')
+  const splittingByItself = useAppState((s) => isSplitAutomatic(meeting, s))
+  const splitWaiting = useAppState((s) => isSplitWaiting(meeting, s))
+  const editing = useTranscriptEditing(meeting)
+  const reveal = useReveal(meeting)
+
+  const name = t(isDocument(meeting) ? 'tabNote' : 'tabTranscript')
+  const split = isSplit(meeting)
+  const bySpeakers = split && !plainText
+  const canSplit = meeting.diarizationStatus === 'none' && !isDocument(meeting) && !audioGone
+  const count = cast.shown.length
+
+  const exportText = () =>
+    bySpeakers
+      ? formatTranscriptWithSpeakers(editing.exported, cast.nameOf)
+      : editing.exported.map(({ text }) => text).join(' ')
+
+  function body() {
+    if (bySpeakers) {
+      return <SpeakerView {...{ meeting, cast, editor, editing, reveal }} />
+    }
+    if (splittingByItself) {
+      return (
+        <p role="status" className="transcript-splitting muted">
+          <span className="spinner" /> {t('splittingBySpeakers')}
+        </p>
+      )
+    }
+    return (
+      <TranscriptEditor
+        key={editing.editorKey}
+        ref={editor}
+        {...editing.editorProps}
+        ariaLabel={name}
+        speakerName={cast.nameOf}
+        variant={isDocument(meeting) ? 'note' : 'plain'}
+        // A split rebuilds the text from the recognised words, so an edit made now would vanish.
+        readOnly={meeting.diarizationStatus === 'running'}
+      />
+    )
+  }
+
+  return (
+    <Sheet
+      caption={split ? `${name} · ${count} ${t('participant', { count })}` : name}
+      actions={
+        <>
+          {split && <ViewSwitch plainText={plainText} onChange={onPlainText} />}
+          <ExportButtons
+            text={exportText}
+            fileName={t('transcriptDownloadName', { title: meeting.title })}
+          />
+        </>
+      }
+    >
+      {canSplit && !splittingByItself && <SplitOffer meetingId={meeting.id} />}
+      {splitWaiting && <QueuedSplit meetingId={meeting.id} />}
+      {body()}
+      {editing.failed && <SheetAlert>{t('saveTranscriptError')}</SheetAlert>}
+    </Sheet>
+  )
+}
+
+function ViewSwitch(props: { plainText: boolean; onChange: (plainText: boolean) => void }) {
+  const { plainText, onChange } = props
+  const { t } = useTranslation('meetingDetail')
+  return (
+    <div className="segmented">
+      <button type="button" aria-pressed={!plainText} onClick={() => onChange(false)}>
+        {t('bySpeakers')}
+      </button>
+      <button type="button" aria-pressed={plainText} onClick={() => onChange(true)}>
+        {t('plainText')}
+      </button>
+    </div>
+  )
+}

@@ -1,0 +1,49 @@
+import { act, fireEvent, render, screen } from '@testing-library/react'
+import { expect, test, vi } from 'vitest'
+import { SpeakerName } from './SpeakerName.tsx'
+
+function setUp() {
+  const onRename = vi.fn(async () => false)
+  render(<SpeakerName name="Анна" attendees={['Анна', 'Ведущий', 'Гость']} onRename={onRename} />)
+  const field = screen.getByRole<HTMLInputElement>('combobox')
+  act(() => field.focus())
+  return {
+    field,
+    onRename,
+    type: (value: string) => fireEvent.change(field, { target: { value } }),
+    press: (key: string) => fireEvent.keyDown(field, { key }),
+    options: () => screen.queryAllByRole('option').map((option) => option.textContent),
+  }
+}
+
+test('offers the other attendees, narrows them as one types, and renames once on a press', () => {
+  const { onRename, type, options } = setUp()
+  expect(options()).toEqual(['Ведущий', 'Гость'])
+  type(' гос')
+  expect(options()).toEqual(['Гость'])
+
+  fireEvent.mouseDown(screen.getByRole('option'))
+  expect(onRename.mock.calls).toEqual([['Гость']])
+  expect(options()).toEqual([])
+})
+
+test('the arrows wrap round the list, and a refused name gives way to the stored one', async () => {
+  const { field, onRename, press } = setUp()
+  for (const key of ['ArrowUp', 'ArrowDown', 'Enter']) press(key)
+  expect(onRename.mock.calls).toEqual([['Ведущий']])
+  expect(field.value).toBe('Ведущий')
+  await act(async () => {})
+  expect(field.value).toBe('Анна')
+})
+
+test.each([
+  ['Борис', 'Escape'],
+  ['  ', 'Enter'],
+])('"%s" and %s rename nobody', (text, key) => {
+  const { field, onRename, type, press } = setUp()
+  type(text)
+  press(key)
+  act(() => field.blur())
+  expect(field.value).toBe('Анна')
+  expect(onRename).not.toHaveBeenCalled()
+})

@@ -1,0 +1,135 @@
+import { classNames } from '@kelo/ui'
+import { type KeyboardEvent, useId, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
+import { useTranslation } from 'react-i18next'
+import { useHangBelow } from '../../../../components/overlay/useHangBelow.ts'
+import { onPress } from '../../../../components/tags/TagInput.tsx'
+import { tipIfClipped } from '../../../../components/tooltip/tip.ts'
+
+const SPEAKER_SUGGEST_MAX = 8
+
+function suggestNames(attendees: readonly string[], stored: string, text: string): string[] {
+  const query = text.trim() === stored ? '' : text.trim().toLowerCase()
+  return attendees
+    .filter((name) => name !== stored && name.toLowerCase().includes(query))
+    .slice(0, SPEAKER_SUGGEST_MAX)
+}
+
+interface SpeakerNameProps {
+  name: string
+  attendees: readonly string[]
+  onRename: (name: string) => Promise<unknown>
+}
+
+/** A speaker's name, edited in place and saved when the focus leaves it. */
+export function SpeakerName({ name, attendees, onRename }: SpeakerNameProps) {
+  const { t } = useTranslation('meetingDetail')
+  const listId = useId()
+  const field = useRef<HTMLInputElement>(null)
+  // Null while the field follows the stored name.
+  const [typed, setTyped] = useState<string | null>(null)
+  const [open, setOpen] = useState(false)
+  const [highlight, setHighlight] = useState(-1)
+
+  const text = typed ?? name
+  const suggestions = open ? suggestNames(attendees, name, text) : []
+  const listed = suggestions.length > 0
+
+  function closeList() {
+    setOpen(false)
+    setHighlight(-1)
+  }
+
+  async function commit() {
+    closeList()
+    const next = text.trim()
+    if (next === '' || next === name) return setTyped(null)
+    await onRename(next)
+    // Stored or refused, the store has the last word, unless a new edit has begun.
+    if (document.activeElement !== field.current) setTyped(null)
+  }
+
+  function finishWith(picked: string) {
+    flushSync(() => setTyped(picked))
+    field.current?.blur()
+  }
+
+  function handleKey(event: KeyboardEvent) {
+    if (event.nativeEvent.isComposing) return
+    if (event.key === 'Enter') finishWith(suggestions[highlight] ?? text)
+    else if (event.key === 'Escape') {
+      setTyped(null)
+      closeList()
+    } else if (listed && (event.key === 'ArrowDown' || event.key === 'ArrowUp')) {
+      event.preventDefault()
+      const previous = (highlight > 0 ? highlight : suggestions.length) - 1
+      setHighlight(event.key === 'ArrowUp' ? previous : (highlight + 1) % suggestions.length)
+    }
+  }
+
+  return (
+    <>
+      <input
+        ref={field}
+        role="combobox"
+        value={text}
+        spellCheck={false}
+        aria-label={t('speakerNameLabel')}
+        aria-autocomplete="list"
+        aria-expanded={listed}
+        aria-controls={listed ? listId : undefined}
+        aria-activedescendant={suggestions[highlight] && `${listId}-${highlight}`}
+        {...tipIfClipped(text)}
+        onFocus={() => setOpen(true)}
+        onChange={(event) => {
+          setTyped(event.target.value)
+          setHighlight(-1)
+        }}
+        onKeyDown={handleKey}
+        onBlur={commit}
+      />
+      {listed && (
+        <Suggestions id={listId} names={suggestions} highlight={highlight} onPick={finishWith} />
+      )}
+    </>
+  )
+}
+
+interface SuggestionsProps {
+  id: string
+  names: readonly string[]
+  highlight: number
+  onPick: (name: string) => void
+}
+
+function Suggestions({ id, names, highlight, onPick }: SuggestionsProps) {
+  const { t } = useTranslation('meetingDetail')
+  const list = useRef<HTMLDivElement>(null)
+  useHangBelow(list, { gap: 4, align: 'start' })
+  return (
+    <div
+      ref={list}
+      id={id}
+      role="listbox"
+      className="tag-suggest"
+      tabIndex={-1}
+      aria-label={t('speakerNameLabel')}
+      onMouseDown={onPress()}
+    >
+      {names.map((name, index) => (
+        <button
+          key={name}
+          id={`${id}-${index}`}
+          type="button"
+          role="option"
+          className={classNames('tag-suggest-item', index === highlight && 'hl')}
+          tabIndex={-1}
+          aria-selected={index === highlight}
+          onMouseDown={onPress(() => onPick(name))}
+        >
+          <span className="ellipsis">{name}</span>
+        </button>
+      ))}
+    </div>
+  )
+}
