@@ -5,6 +5,7 @@ import {
   type AnnouncementFeed,
   announcementFeedSchema,
 } from '@kelo/validation'
+import { readAtMost } from '../util/readAtMost.ts'
 import type { Authorization } from './authorization.ts'
 import { assertEpoch, type Session } from './session.ts'
 import { discard, parse, type Transport } from './transport.ts'
@@ -77,12 +78,7 @@ async function readImage(response: Response, asset: AnnouncementAssetDescriptor)
   }
 
   const limit = Math.min(asset.bytes, ANNOUNCEMENT_ASSET_MAX_BYTES)
-  const chunks: Uint8Array[] = []
-  let size = 0
-  for await (const chunk of response.body) {
-    size += chunk.byteLength
-    if (size > limit) throw new Error('Kelo: announcement image exceeds limit')
-    chunks.push(chunk)
-  }
-  return Buffer.concat(chunks)
+  const image = await readAtMost(response.body, limit)
+  if (!image) throw new Error('Kelo: announcement image exceeds limit')
+  return image
 }

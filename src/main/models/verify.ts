@@ -1,6 +1,6 @@
-import { createHash } from 'node:crypto'
 import fs from 'node:fs'
 import path from 'node:path'
+import { digestFile } from '../util/digestFile.ts'
 import { type Manifest, type ModelFile, manifestFingerprint } from './manifest.ts'
 
 /** Present at its exact size. Cheap enough for every readiness question. */
@@ -17,11 +17,7 @@ export function manifestComplete(root: string, { files }: Manifest): boolean {
   return files.every(({ rel, bytes }) => fileComplete(path.join(root, rel), bytes))
 }
 
-export async function sha256File(file: string): Promise<string> {
-  const hash = createHash('sha256')
-  for await (const chunk of fs.createReadStream(file)) hash.update(chunk)
-  return hash.digest('hex')
-}
+export const sha256File = (file: string): Promise<string> => digestFile(file, 'sha256', 'hex')
 
 /** Complete, and of the pinned content where a digest is pinned. */
 export async function fileVerified(
