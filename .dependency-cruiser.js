@@ -66,6 +66,12 @@ export default {
       to: { path: '^node_modules/electron/' },
     },
     {
+      name: 'electron-updater-stays-in-its-host',
+      severity: 'error',
+      from: { pathNot: ['^src/main/shell/electron/', '^test/support/'] },
+      to: { path: '(^|/)node_modules/electron-updater/' },
+    },
+    {
       name: 'recognition-stays-in-its-worker',
       severity: 'error',
       from: { path: '^src/', pathNot: [`^${RECOGNITION}`, TESTS] },

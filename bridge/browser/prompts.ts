@@ -27,5 +27,7 @@ export function createPrompts(pathForFile: (file: File) => string): PagePrompts 
       navigator.clipboard.write([
         new ClipboardItem({ 'text/plain': text, ...(html !== undefined && { 'text/html': html }) }),
       ]),
+
+    call: async ({ name, argument }) => Reflect.get(window, name)?.(argument),
   }
 }

@@ -1,4 +1,5 @@
 import type { Desktop, Notice } from '../../src/main/shell/shell.ts'
+import { createListeners } from '../../src/shared/listeners.ts'
 
 export interface DesktopSetup {
   platform: NodeJS.Platform
@@ -56,6 +57,7 @@ export function createScriptedDesktop(overrides: Partial<DesktopSetup> = {}) {
   const scripted: { kind: DialogKind; answer: ScriptedAnswer }[] = []
   const held: { kind: DialogKind; resolve: (answer: Answer) => void }[] = []
   const notices: Notice[] = []
+  const themeChanged = createListeners()
   const record: Omit<DesktopRecord, 'openAtLogin'> = {
     dialogs: [],
     notifications: [],
@@ -96,6 +98,7 @@ export function createScriptedDesktop(overrides: Partial<DesktopSetup> = {}) {
       arch: 'arm64',
       preferredLanguages: () => setup.preferredLanguages,
       prefersDark: () => setup.prefersDark,
+      onThemeChanged: themeChanged.add,
       id() {
         if (setup.machineId === null) throw new Error('no machine identifier')
         return setup.machineId
@@ -148,6 +151,7 @@ export function createScriptedDesktop(overrides: Partial<DesktopSetup> = {}) {
   const user = {
     change(changes: Partial<Omit<DesktopSetup, 'platform'>>): void {
       Object.assign(setup, changes)
+      if ('prefersDark' in changes) themeChanged.emit()
     },
     /** Scripts the next unanswered dialog of this kind. */
     willAnswer(kind: DialogKind, answer: ScriptedAnswer): void {

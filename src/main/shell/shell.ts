@@ -2,6 +2,8 @@ import type { LookupAddress } from 'node:dns'
 import type { ClientRequest, IncomingMessage } from 'node:http'
 import type { RequestOptions } from 'node:https'
 import type { Unsubscribe } from '../../shared/listeners.ts'
+import type { NativeUpdates } from './nativeUpdates.ts'
+import type { SystemTray } from './systemTray.ts'
 
 /**
  * Everything that Kelo asks of the desktop. There are two hosts: Electron, which ships, and a
@@ -19,6 +21,10 @@ export interface Shell extends Desktop {
   secrets: Secrets
   network: Network
   workers: Workers
+  /** Absent where the host has no menu bar or notification area to live in. */
+  tray?: SystemTray
+  /** Absent where the host cannot replace the application. */
+  updates?: NativeUpdates
 }
 
 /** The slices that face the user and the machine rather than the page. */
@@ -40,6 +46,7 @@ export interface Machine {
   /** Most preferred first. */
   preferredLanguages(): string[]
   prefersDark(): boolean
+  onThemeChanged(listener: () => void): void
   /** A stable identifier of this computer. Throws when it has none. */
   id(): string
 }
@@ -144,6 +151,8 @@ export type WindowEvent =
 export interface AppWindow {
   load(url: string): Promise<void>
   push(channel: string, payload?: unknown): void
+  /** Calls a global function of the page as a user's gesture. Undefined when there is none. */
+  callPage(name: string, argument: object): Promise<unknown>
   /** Restores the window if it is minimised, shows it and focuses it. */
   bringForward(): void
   hide(): void

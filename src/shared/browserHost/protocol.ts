@@ -25,6 +25,8 @@ export interface PagePrompts {
   download(url: string): Promise<void>
   confirm(text: string): Promise<boolean>
   copy(content: { text: string; html?: string }): Promise<void>
+  /** Calls one of the page's global functions, if it has one of that name. */
+  call(target: { name: string; argument: object }): Promise<unknown>
 }
 
 export type Outcome = { value: unknown } | { error: string }

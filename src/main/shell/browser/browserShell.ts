@@ -123,8 +123,12 @@ export function createBrowserShell(options: BrowserShellOptions) {
     },
     windows: {
       create(windowOptions) {
-        const open = () => options.openPage(entryUrl)
-        tab = createTabWindow({ options: windowOptions, push: link.push, open })
+        tab = createTabWindow({
+          options: windowOptions,
+          push: link.push,
+          callPage: (name, argument) => link.prompts.call({ name, argument }),
+          open: () => options.openPage(entryUrl),
+        })
         return tab.window
       },
     },

@@ -100,6 +100,7 @@ export function createPageLink({ sender, onConnected, onLoaded }: PageLinkDeps) 
     download: prompt('download'),
     confirm: prompt('confirm'),
     copy: prompt('copy'),
+    call: prompt('call'),
   }
 
   return {

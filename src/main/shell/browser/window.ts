@@ -5,12 +5,13 @@ import { raise } from './cancellable.ts'
 interface WindowDeps {
   options: WindowOptions
   push(channel: string, payload: unknown): void
+  callPage: AppWindow['callPage']
   /** Has the user's browser show the page. */
   open(): void
 }
 
 /** A browser tab cannot be hidden or closed from outside, so this keeps what a window would show. */
-export function createTabWindow({ options, push, open }: WindowDeps) {
+export function createTabWindow({ options, push, callPage, open }: WindowDeps) {
   const events = createListeners<[WindowEvent]>()
   const closeRequested = createListeners<[Cancellable]>()
   const state = {
@@ -36,6 +37,7 @@ export function createTabWindow({ options, push, open }: WindowDeps) {
       open()
     },
     push,
+    callPage,
     bringForward() {
       state.visible = true
       state.timesBroughtForward += 1

@@ -66,6 +66,7 @@ export function createElectronDesktop(): Desktop {
       arch: process.arch,
       preferredLanguages: () => app.getPreferredSystemLanguages(),
       prefersDark: () => nativeTheme.shouldUseDarkColors,
+      onThemeChanged: (listener) => nativeTheme.on('updated', listener),
       id: readMachineId,
     },
     clipboard: {

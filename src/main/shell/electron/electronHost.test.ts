@@ -1,6 +1,7 @@
 // Electron's binary is not needed here: the host runs against a double of the calls that it makes.
 
 import type { EventEmitter } from 'node:events'
+import { runInNewContext } from 'node:vm'
 import type * as Electron from 'electron'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { WindowOptions } from '../shell.ts'
@@ -14,6 +15,7 @@ const double = await vi.hoisted(async () => {
     readonly options: Electron.BrowserWindowConstructorOptions
     readonly webContents = Object.assign(new EventEmitter(), {
       setWindowOpenHandler: vi.fn<Electron.WebContents['setWindowOpenHandler']>(),
+      executeJavaScript: vi.fn<Electron.WebContents['executeJavaScript']>(),
     })
     constructor(options: Electron.BrowserWindowConstructorOptions) {
       super()
@@ -22,9 +24,21 @@ const double = await vi.hoisted(async () => {
     }
   }
 
+  class Tray extends EventEmitter {
+    static last: Tray
+    readonly setContextMenu = vi.fn<Electron.Tray['setContextMenu']>()
+    constructor() {
+      super()
+      Tray.last = this
+    }
+  }
+
   Object.assign(process, { getSystemVersion: () => '15.1' })
   return {
     BrowserWindow,
+    Tray,
+    Menu: { buildFromTemplate: (items: Electron.MenuItemConstructorOptions[]) => ({ items }) },
+    nativeImage: { createFromDataURL: () => ({ addRepresentation() {}, setTemplateImage() {} }) },
     app: new EventEmitter(),
     ipcMain: { handle: vi.fn<Electron.IpcMain['handle']>() },
     dialog: {
@@ -162,4 +176,33 @@ test('a worker starts from outside the archive', () => {
   expect(double.utilityProcess.fork.mock.lastCall?.[0]).toMatch(
     /app\.asar\.unpacked.out.main.asrWorker\.js$/,
   )
+})
+
+test('the tray shows an ampersand as it is, and a new status line in the menu that it has', () => {
+  const icon = newShell().tray?.create({ normal: '', double: '' })
+  const items = [{ kind: 'command' as const, label: 'R&D', run() {} }]
+
+  icon?.setMenu([
+    { kind: 'text', label: '00:01' },
+    { kind: 'submenu', label: 'Q&A', items },
+  ])
+  icon?.relabelFirstItem('00:02')
+
+  const [first, second] = double.Tray.last.setContextMenu.mock.calls.flat()
+  expect(second).toBe(first)
+  expect(second?.items).toMatchObject([
+    { label: '00:02', enabled: false },
+    { label: 'Q&&A', submenu: [{ label: 'R&&D' }] },
+  ])
+})
+
+test('a call into the page is a user gesture, and its argument stays data', async () => {
+  const argument = { project: '"); throw new Error(`\u2028' }
+  await newShell().windows.create(OPTIONS).callPage('echo', argument)
+
+  const [code = '', isGesture] =
+    double.BrowserWindow.last.webContents.executeJavaScript.mock.lastCall ?? []
+  expect(isGesture).toBe(true)
+  expect(runInNewContext(code, { echo: structuredClone })).toEqual(argument)
+  expect(runInNewContext(code)).toBeUndefined()
 })

@@ -14,6 +14,8 @@ import type { Shell } from '../shell.ts'
 import { systemNetwork } from '../systemNetwork.ts'
 import { createElectronDesktop } from './desktop.ts'
 import { createElectronLifecycle } from './lifecycle.ts'
+import { createElectronTray } from './tray.ts'
+import { openAutoUpdater } from './updater.ts'
 import { createElectronWindows } from './windows.ts'
 import { createElectronWorkers } from './workers.ts'
 
@@ -27,6 +29,13 @@ export function createElectronShell(mainCode: string): Shell {
     lifecycle: createElectronLifecycle(),
     network: systemNetwork,
     workers: createElectronWorkers(mainCode),
+    tray: { create: createElectronTray },
+
+    updates: {
+      open: openAutoUpdater,
+      executablePath: process.execPath,
+      moveToApplications: () => app.moveToApplicationsFolder(),
+    },
 
     program: {
       isPackaged: app.isPackaged,

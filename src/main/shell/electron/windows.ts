@@ -47,6 +47,11 @@ function adapt(native: BrowserWindow): AppWindow {
     push(channel, payload) {
       if (!webContents.isDestroyed()) webContents.send(channel, payload)
     },
+    callPage: (name, argument) =>
+      webContents.executeJavaScript(
+        `globalThis[${JSON.stringify(name)}]?.(${JSON.stringify(argument)})`,
+        true,
+      ),
     bringForward() {
       if (native.isMinimized()) native.restore()
       native.show()
