@@ -1,5 +1,6 @@
 import en from '../../locales/en/main.json' with { type: 'json' }
 import ru from '../../locales/ru/main.json' with { type: 'json' }
+import { createListeners, type Subscribe } from '../../shared/listeners.ts'
 import type { Locale } from '../../shared/locale.ts'
 
 export type TextKey = keyof typeof ru
@@ -19,17 +20,22 @@ export function translate(locale: Locale, key: TextKey, values: TextValues = {})
 export interface Translator {
   getLocale(): Locale
   setLocale(locale: Locale): void
+  onLocaleChanged: Subscribe
   t(key: TextKey, values?: TextValues): string
 }
 
 export function createTranslator(): Translator {
+  const changed = createListeners()
   let current: Locale = 'ru'
 
   return {
     getLocale: () => current,
     setLocale(locale) {
+      if (locale === current) return
       current = locale
+      changed.emit()
     },
+    onLocaleChanged: changed.add,
     t: (key, values) => translate(current, key, values),
   }
 }

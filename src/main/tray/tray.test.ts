@@ -1,0 +1,216 @@
+import { setImmediate as settled } from 'node:timers/promises'
+import type { Meeting } from '@kelo/shared-types'
+import type { RecordingStatus } from '@kelo/validation'
+import { expect, test, vi } from 'vitest'
+import { aMeeting } from '../../../test/support/builders.ts'
+import { createScriptedDesktop } from '../../../test/support/scriptedDesktop.ts'
+import { createScriptedTray } from '../../../test/support/scriptedTray.ts'
+import { createTranslator } from '../texts/translator.ts'
+import { createTray, type TrayDeps } from './tray.ts'
+
+async function setUp(platform: NodeJS.Platform = 'darwin') {
+  const { desktop, user } = createScriptedDesktop({ platform })
+  const { systemTray, user: menuBar } = createScriptedTray()
+  const translator = createTranslator()
+  const asked: unknown[] = []
+  const api = {
+    listMeetings: vi.fn(async (): Promise<Meeting[]> => []),
+    listProjects: vi.fn(async () => ['Sales', 'Без проекта', 'Ops']),
+    pickImportFile: vi.fn<TrayDeps['api']['pickImportFile']>(async () => null),
+  }
+  const callPage = vi.fn<TrayDeps['window']['callPage']>(async () => ({ started: true }))
+  const tray = createTray({
+    ...desktop,
+    systemTray,
+    api,
+    translator,
+    window: {
+      callPage,
+      focus: () => asked.push('focus'),
+      push: (channel, ...[payload]) => void asked.push([channel, payload]),
+      sendRecordingCommand: (command) => asked.push(command),
+    },
+    openMeetingInMain: (id) => asked.push(`meeting ${id}`),
+    openFileInMain: (file) => asked.push(`file ${file}`),
+    quit: () => asked.push('quit'),
+  })
+  await settled()
+
+  /** The tray once it has dealt with what the test has just done. */
+  async function after(_done: unknown) {
+    await settled()
+    const view = menuBar.tray()
+    if (!view) throw new Error('there is no tray')
+    return view
+  }
+
+  return {
+    api,
+    asked,
+    user,
+    translator,
+    callPage,
+    after,
+    open: () => after(menuBar.clickTrayIcon()),
+    click: (...labels: string[]) => after(menuBar.clickTrayItem(...labels)),
+    report: (phase: RecordingStatus['phase'], rest: Partial<RecordingStatus> = {}) =>
+      after(tray.onRecordingStatusChanged({ phase, elapsedSec: 0, ...rest })),
+  }
+}
+
+test('the menu of a fresh launch, which follows a change of language', async () => {
+  const { after, translator } = await setUp()
+
+  expect(await after(null)).toMatchObject({
+    tooltip: 'Кело - не записывает',
+    menu: [
+      '[Кело - не записывает]',
+      '-',
+      'Начать запись',
+      'Проект: Без проекта',
+      'Участники: Авто',
+      '-',
+      'Последние встречи',
+      '-',
+      'Открыть Кело',
+      'Импортировать файл',
+      'Выход',
+    ],
+    submenus: {
+      'Проект: Без проекта': ['• Без проекта', 'Sales', 'Ops'],
+      'Участники: Авто': ['• Авто', ...'12345678'],
+      'Последние встречи': ['[Пока нет встреч]'],
+    },
+  })
+  expect(await after(translator.setLocale('en'))).toMatchObject({
+    tooltip: 'Kelo - not recording',
+    menu: expect.arrayContaining(['Start Recording', 'Project: Без проекта']),
+  })
+})
+
+test('the controls and the image follow the phase, and the Windows theme', async () => {
+  const { report, after, user } = await setUp('win32')
+  const shown = async (phase: RecordingStatus['phase']) => {
+    const { image, menu } = await report(phase)
+    return [image, ...menu.slice(2, -8)]
+  }
+  const stop = 'Остановить и расшифровать'
+
+  expect(await shown('recording')).toEqual(['black cassette', 'Отменить', 'Пауза', stop])
+  expect(await shown('paused')).toEqual(['black cassette', 'Отменить', 'Продолжить', stop])
+  expect((await after(user.change({ prefersDark: true }))).image).toBe('white cassette')
+  expect(await shown('processing')).toEqual(['white arch', 'Начать запись'])
+})
+
+test('a tick changes the status line and the tooltip, and neither builds nor reads', async () => {
+  const { report, api } = await setUp()
+  const live = { project: 'deleted meanwhile', participantCount: 2 }
+  const { menusBuilt } = await report('recording', live)
+  vi.clearAllMocks()
+
+  for (const [elapsedSec, time] of [
+    [59.9, '00:00:59'],
+    [3661, '01:01:01'],
+    [360_000, '100:00:00'],
+  ] as const) {
+    const view = await report('recording', { ...live, elapsedSec })
+    expect(view).toMatchObject({ menusBuilt, tooltip: `Идёт запись · ${time}` })
+    expect(view.menu[0]).toBe(`[Идёт запись · ${time}]`)
+  }
+  expect([...api.listMeetings.mock.calls, ...api.listProjects.mock.calls]).toEqual([])
+})
+
+test('picks show at once and follow the window; only the project outlives a recording', async () => {
+  const { report, click, open, api, asked } = await setUp()
+  const picks = ({ menu }: { menu: string[] }) => menu.slice(-8, -6).join(', ')
+
+  const live = { project: 'Sales', participantCount: 7 }
+  expect(picks(await report('recording', live))).toBe('Проект: Sales, Участники: 7')
+  expect(picks(await click('Проект', 'Ops'))).toBe('Проект: Ops, Участники: 7')
+  expect(picks(await report('recording', { participantCount: null }))).toMatch(/Ops, .*Авто/)
+  await click('Участники', '4')
+  expect(picks(await report('paused'))).toBe('Проект: Ops, Участники: 4')
+  expect(picks(await report('processing'))).toBe('Проект: Ops, Участники: Авто')
+  expect(asked).toEqual([
+    ['kelo:trayUpdateProject', 'Ops'],
+    ['kelo:trayUpdateParticipantCount', 4],
+  ])
+
+  api.listProjects.mockResolvedValue(['Sales'])
+  expect(picks(await open())).toBe('Проект: Без проекта, Участники: Авто')
+})
+
+test('lists the five newest meetings on one line each, and survives lists that fail', async () => {
+  const { api, open } = await setUp()
+  const titles = ['a'.repeat(40), 'b'.repeat(41), `${'c'.repeat(38)}😀😀`, 'R&D', 'e', 'f']
+  api.listMeetings.mockResolvedValue(titles.map((title) => aMeeting({ title })))
+
+  expect((await open()).submenus['Последние встречи']).toEqual([
+    'a'.repeat(40),
+    `${'b'.repeat(39)}…`,
+    `${'c'.repeat(38)}…`,
+    'R&D',
+    'e',
+  ])
+
+  api.listMeetings.mockRejectedValue(new Error('locked'))
+  api.listProjects.mockRejectedValue(new Error('locked'))
+  expect((await open()).submenus).toMatchObject({
+    'Последние встречи': ['[Пока нет встреч]'],
+    'Проект: Без проекта': ['• Без проекта'],
+  })
+})
+
+test('a slow rebuild does not put an older menu back', async () => {
+  const { api, open, report, after } = await setUp()
+  const slow = Promise.withResolvers<Meeting[]>()
+  api.listMeetings.mockReturnValueOnce(slow.promise).mockResolvedValue([aMeeting({ title: 'New' })])
+
+  await open()
+  const newest = await report('recording')
+
+  expect(await after(slow.resolve([]))).toEqual(newest)
+})
+
+test.each<[NodeJS.Platform, string, () => Promise<unknown>, string[]]>([
+  ['darwin', 'starts', async () => ({ started: true }), []],
+  ['darwin', 'declines', async () => ({ started: false }), ['focus']],
+  ['darwin', 'has no entry', async () => undefined, ['focus']],
+  ['darwin', 'fails', () => Promise.reject(new Error('gone')), ['focus']],
+  ['win32', 'would start', async () => ({ started: true }), ['focus']],
+])('Start on %s, when the page %s', async (platform, _, answer, expected) => {
+  const { click, callPage, asked } = await setUp(platform)
+  callPage.mockImplementation(answer)
+
+  await click('Начать запись')
+
+  expect(asked).toEqual(expected)
+  expect(callPage).toHaveBeenCalledTimes(platform === 'darwin' ? 1 : 0)
+})
+
+test('Cancel asks once at a time, and discards only on a yes', async () => {
+  const { report, click, after, user, asked } = await setUp()
+  await report('recording')
+
+  for (const answer of [false, { fail: 'no dialog' }, 'hold'] as const) {
+    user.willAnswer('confirm', answer)
+    await click('Отменить')
+  }
+  await click('Отменить')
+  expect([user.seen().dialogs.length, asked]).toEqual([3, []])
+
+  await after(user.answerHeld('confirm', true))
+  expect(asked).toEqual(['cancel'])
+})
+
+test('an import shows the window for a file or a failure, but not for a cancelled picker', async () => {
+  const { click, api, asked } = await setUp()
+  api.pickImportFile
+    .mockResolvedValueOnce(null)
+    .mockResolvedValueOnce({ path: '/a.mp4', name: 'a.mp4' })
+    .mockRejectedValueOnce(new Error('no dialog'))
+
+  for (let time = 0; time < 3; time += 1) await click('Импортировать файл')
+
+  expect(asked).toEqual(['file /a.mp4', 'focus'])
+})

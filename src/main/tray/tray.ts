@@ -1,0 +1,119 @@
+import type { RecordingStatus } from '@kelo/validation'
+import type { KeloApi } from '../../shared/api/index.ts'
+import { createGeneration } from '../../shared/generation.ts'
+import { DEFAULT_PROJECT_NAME } from '../../shared/projects.ts'
+import type { TrayRecordingOptions } from '../../shared/trayStart.ts'
+import type { Machine } from '../shell/shell.ts'
+import type { SystemTray } from '../shell/systemTray.ts'
+import type { Translator } from '../texts/translator.ts'
+import { createTrayActions, type TrayActionDeps } from './trayActions.ts'
+import { trayImageFor } from './trayImage.ts'
+import { buildTrayMenu, menuShapeOf, statusLineFor, type TrayCommands } from './trayMenu.ts'
+
+export interface TrayDeps extends TrayActionDeps {
+  systemTray: SystemTray
+  api: Pick<KeloApi, 'listMeetings' | 'listProjects' | 'pickImportFile'>
+  machine: Pick<Machine, 'platform' | 'prefersDark' | 'onThemeChanged'>
+  translator: Pick<Translator, 't' | 'onLocaleChanged'>
+  openMeetingInMain(meetingId: string): void
+  quit(): void
+}
+
+/** The menu is still worth having when one of its lists cannot be read. */
+function withoutList(what: string) {
+  return (error: unknown) => {
+    console.error(`Kelo: tray failed to load ${what}`, error)
+    return []
+  }
+}
+
+/** An absent count leaves the tray's own; null, the automatic one, replaces it. */
+function withLiveValues(options: TrayRecordingOptions, status: RecordingStatus) {
+  const { project = options.project, participantCount = options.participantCount } = status
+  return { project, participantCount }
+}
+
+/** The icon and its menu. They know of a recording only what the page reports. */
+export function createTray(deps: TrayDeps) {
+  const { api, machine, translator, window } = deps
+  const actions = createTrayActions(deps)
+  const rebuilds = createGeneration()
+  const icon = deps.systemTray.create(trayImageFor('idle', machine))
+  let status: RecordingStatus | null = null
+  let options: TrayRecordingOptions = { project: DEFAULT_PROJECT_NAME, participantCount: null }
+
+  const commands: TrayCommands = {
+    start: () => actions.startRecording(options),
+    cancel: actions.cancelRecording,
+    pause: () => window.sendRecordingCommand('pause'),
+    resume: () => window.sendRecordingCommand('resume'),
+    stop: () => window.sendRecordingCommand('stop'),
+    pickProject(project) {
+      options = { ...options, project }
+      window.push('kelo:trayUpdateProject', project)
+      void rebuildMenu()
+    },
+    pickParticipantCount(participantCount) {
+      options = { ...options, participantCount }
+      window.push('kelo:trayUpdateParticipantCount', participantCount)
+      void rebuildMenu()
+    },
+    openMeeting: deps.openMeetingInMain,
+    openWindow: window.focus,
+    importFile: actions.importFile,
+    quit: deps.quit,
+  }
+
+  function showImage(): void {
+    icon.setImage(trayImageFor(menuShapeOf(status), machine))
+  }
+
+  function showStatusLine(): void {
+    const line = statusLineFor(status, translator.t)
+    icon.setTooltip(line)
+    icon.relabelFirstItem(line)
+  }
+
+  async function rebuildMenu(): Promise<void> {
+    const isCurrent = rebuilds.next()
+    const [meetings, names] = await Promise.all([
+      api.listMeetings().catch(withoutList('recent meetings')),
+      api.listProjects().catch(withoutList('projects')),
+    ])
+    if (!isCurrent()) return
+
+    const projects = [...new Set([DEFAULT_PROJECT_NAME, ...names])]
+    if (!projects.includes(options.project)) options = { ...options, project: DEFAULT_PROJECT_NAME }
+    icon.setMenu(buildTrayMenu({ status, options, projects, meetings }, commands, translator.t))
+  }
+
+  /** Runs every second of a recording, so a mere tick reads no list and builds no menu. */
+  function onRecordingStatusChanged(next: RecordingStatus): void {
+    const previous = status
+    status = next
+    const isActive = menuShapeOf(next) !== 'idle'
+    const shapeChanged = menuShapeOf(next) !== menuShapeOf(previous)
+    const optionsChanged =
+      next.project !== previous?.project || next.participantCount !== previous?.participantCount
+
+    if (isActive) options = withLiveValues(options, next)
+    // A count holds for one recording; the project stays.
+    else if (shapeChanged) options = { ...options, participantCount: null }
+
+    showStatusLine()
+    if (shapeChanged) showImage()
+    if (shapeChanged || (isActive && optionsChanged)) void rebuildMenu()
+  }
+
+  function refresh(): void {
+    showStatusLine()
+    void rebuildMenu()
+  }
+
+  icon.onClick(refresh)
+  translator.onLocaleChanged(refresh)
+  machine.onThemeChanged(showImage)
+  refresh()
+
+  return { onRecordingStatusChanged }
+}
