@@ -1,0 +1,31 @@
+// Names the installer that was built into ./dist, and its digest, for the signing step:
+// node scripts/artifact-digest.ts <mac|win> <arch>
+
+import fs from 'node:fs'
+import path from 'node:path'
+import { sha512Base64 } from '../src/main/updater/signature.ts'
+import { Refusal, runStep } from './lib/pipelineStep.ts'
+import { installerExtension, manifestSnapshotName, parseReleaseArgs } from './lib/releaseTarget.ts'
+import { extractYamlFileNames, extractYamlVersion, installerAmong } from './lib/updateManifest.ts'
+
+await runStep('artifact-digest', async ({ args, say, handOn }) => {
+  const target = parseReleaseArgs(args)
+  if (!target.ok) throw new Refusal(target.error)
+
+  const snapshotName = manifestSnapshotName(target.platform, target.arch)
+  const snapshot = path.resolve('dist', snapshotName)
+  if (!fs.existsSync(snapshot)) {
+    throw new Refusal(`no manifest snapshot at ${snapshot} — build this target first`)
+  }
+
+  const manifest = fs.readFileSync(snapshot, 'utf8')
+  const version = extractYamlVersion(manifest)
+  const filename = installerAmong(extractYamlFileNames(manifest, snapshotName), target.platform)
+  if (!filename) {
+    throw new Refusal(`the manifest lists no ${installerExtension(target.platform)} installer`)
+  }
+
+  const sha512 = await sha512Base64(path.resolve('dist', filename))
+  say(`${version} ${filename} ${sha512}`)
+  handOn({ version, filename, sha512 })
+})
