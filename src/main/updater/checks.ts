@@ -1,0 +1,51 @@
+import type { UpdaterStatus } from '@kelo/shared-types'
+import type { NativeUpdater } from '../shell/nativeUpdates.ts'
+
+const CHECK_DELAY_MS = 30_000
+const CHECK_INTERVAL_MS = 24 * 60 * 60_000
+const FOREGROUND_CHECK_THROTTLE_MS = 5 * 60_000
+
+/** A check would take away what the user is looking at or about to act on. */
+const UNDISTURBED_STATES: UpdaterStatus['state'][] = ['downloading', 'ready', 'blocked']
+
+interface CheckDeps {
+  native: Pick<NativeUpdater, 'checkForUpdates'>
+  isPackaged: boolean
+  state(): UpdaterStatus['state']
+}
+
+/** When to look for an update. What a check finds arrives as the native updater's events. */
+export function createChecks({ native, isPackaged, state }: CheckDeps) {
+  let timers: NodeJS.Timeout[] = []
+  let lastCheckedAt = Number.NEGATIVE_INFINITY
+
+  function checkForUpdates(): void {
+    if (!isPackaged) {
+      console.warn('Kelo: checkForUpdates skipped — app not packaged')
+      return
+    }
+    lastCheckedAt = Date.now()
+    native.checkForUpdates().catch((error) => console.error('Kelo: checkForUpdates failed', error))
+  }
+
+  return {
+    checkForUpdates,
+
+    checkForUpdatesOnForeground(): void {
+      if (!isPackaged || UNDISTURBED_STATES.includes(state())) return
+      if (Date.now() - lastCheckedAt >= FOREGROUND_CHECK_THROTTLE_MS) checkForUpdates()
+    },
+
+    start(): void {
+      if (!isPackaged) return
+      timers = [
+        setTimeout(checkForUpdates, CHECK_DELAY_MS),
+        setInterval(checkForUpdates, CHECK_INTERVAL_MS),
+      ]
+    },
+
+    stop(): void {
+      timers.forEach(clearTimeout)
+    },
+  }
+}

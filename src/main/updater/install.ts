@@ -1,0 +1,111 @@
+import { updateInstallDecision } from '../quit/decisions.ts'
+import type { UpdateInfo } from '../shell/nativeUpdates.ts'
+import type { Dialogs } from '../shell/shell.ts'
+import type { Translator } from '../texts/translator.ts'
+import { artifactFileNameFromUpdateInfo, type UpdateArtifactVerifier } from './artifactVerifier.ts'
+import { refusal, type SignatureCheck } from './signature.ts'
+import type { StatusBoard } from './statusBoard.ts'
+
+/** The download that the user asked for. A later check of the feed does not change it. */
+export interface PinnedUpdate {
+  info: UpdateInfo
+  /** Known once the download has finished. */
+  filePath?: string
+}
+
+export interface InstallDeps {
+  platform: NodeJS.Platform
+  dialogs: Pick<Dialogs, 'confirm'>
+  t: Translator['t']
+  verifyArtifact: UpdateArtifactVerifier
+  recordingPhase(): string | undefined
+  prepareQuitForUpdate(discardConfirmed: boolean): void
+  armUpdateQuitTimers(): void
+}
+
+interface UpdaterParts {
+  board: StatusBoard
+  pinned(): PinnedUpdate | null
+  quitAndInstall(): void
+}
+
+/** The way from the user's request to the hand-over to the native installer. */
+export function createInstall(deps: InstallDeps, { board, pinned, quitAndInstall }: UpdaterParts) {
+  const { platform, dialogs, t } = deps
+  let requestUnderWay = false
+  let nativeInstallPending = false
+
+  async function verifyInstaller(filePath: string | undefined): Promise<SignatureCheck> {
+    const info = pinned()?.info
+    if (!info || !filePath) return refusal('no pinned update info for the downloaded artifact')
+    try {
+      const filename = artifactFileNameFromUpdateInfo(info)
+      if (!filename) return refusal('update manifest lists no artifact file name')
+      return await deps.verifyArtifact({ version: info.version, filename, filePath })
+    } catch (error) {
+      return refusal(`signature check failed: ${error}`)
+    }
+  }
+
+  /** The check that decides: the native updater skips its own for a file from its cache. */
+  async function passesPreflight(): Promise<boolean> {
+    const check = await verifyInstaller(pinned()?.filePath)
+    if (check.ok) return true
+    console.error(`Kelo: refusing to install update — ${check.reason}`)
+    board.set({ state: 'error', errorKind: 'signature' })
+    return false
+  }
+
+  /** The busy flag outlasts the phase: it also covers the work on a recording that has stopped. */
+  const isRecordingAtRisk = () =>
+    updateInstallDecision(deps.recordingPhase()) === 'ask' || board.isRecordingBusy()
+
+  const confirmDiscard = () =>
+    dialogs.confirm({
+      message: t('installUpdateConfirmMessage'),
+      detail: t('installUpdateConfirmDetail'),
+      cancelLabel: t('quitCancelButton'),
+      confirmLabel: t('quitConfirmButton'),
+    })
+
+  async function runRequest(): Promise<void> {
+    const requested = pinned()
+    if (board.refuses('installUpdate')) return
+    // On macOS the system itself accepts only an update that is signed like the running copy.
+    if (platform === 'win32' && !(await passesPreflight())) return
+
+    const discards = isRecordingAtRisk()
+    if (discards && !(await confirmDiscard())) return
+    // While we waited, an import may have begun, or another download replaced the verified one.
+    if (board.refuses('installUpdate') || pinned() !== requested) return
+
+    deps.prepareQuitForUpdate(discards)
+    nativeInstallPending = true
+    deps.armUpdateQuitTimers()
+    quitAndInstall()
+  }
+
+  return {
+    async installUpdate(): Promise<void> {
+      if (board.progress().state !== 'ready' || requestUnderWay || nativeInstallPending) return
+      requestUnderWay = true
+      try {
+        await runRequest()
+      } finally {
+        requestUnderWay = false
+      }
+    },
+
+    /** Turns a bad installer away right after its download, where the native updater asks. */
+    async rejectInstaller(filePath: string): Promise<string | null> {
+      const check = await verifyInstaller(filePath)
+      return check.ok ? null : check.reason
+    },
+
+    isNativeInstallPending: () => nativeInstallPending,
+
+    markNativeInstallSettled(): void {
+      nativeInstallPending = false
+    },
+  }
+}
