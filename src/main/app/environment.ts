@@ -8,6 +8,8 @@ export interface BuildSettings {
   version: string
   apiBaseUrl: string
   modelsBaseUrl: string
+  /** Replaces the built-in pins, for a build that is made for other models. */
+  modelPinsFile?: string
   updatePublicKeys: string[]
   supportEmail: string
   partnershipUrl: string
@@ -33,4 +35,12 @@ export function rendererEntry(env: Environment, isPackaged: boolean): string {
 
 export function e2eSeedEnabled(env: Environment, isPackaged: boolean): boolean {
   return !isPackaged && env.KELO_E2E_SEED === '1'
+}
+
+const SIMULATE_UPDATE_QUIT_MODES = ['1', 'noop', 'hold'] as const
+/** The install quits ("1"), does nothing ("noop"), or closes the window and hangs ("hold"). */
+export type SimulateUpdateQuitMode = (typeof SIMULATE_UPDATE_QUIT_MODES)[number]
+
+export function simulateUpdateQuitMode(env: Environment): SimulateUpdateQuitMode | undefined {
+  return SIMULATE_UPDATE_QUIT_MODES.find((mode) => mode === env.KELO_SIMULATE_UPDATE_QUIT)
 }

@@ -18,7 +18,12 @@ function facadeConfig({ shell: { paths, program }, env, build }: AppContext): Ke
     ffmpegPath: paths.ffmpeg(),
     demoAudioPath: demoAudioPath(isPackaged, paths.resources, paths.mainCode),
     backendBaseUrl: resolveBaseUrl(env.KELO_API_BASE_URL, build.apiBaseUrl),
-    models: resolveModelSettings({ env, bakedBase: build.modelsBaseUrl, isPackaged }),
+    models: resolveModelSettings({
+      env,
+      bakedBase: build.modelsBaseUrl,
+      bakedPinsFile: build.modelPinsFile,
+      isPackaged,
+    }),
     correctionCsv: env.KELO_CORRECTIONS_CSV,
     webBaseUrl: env.KELO_WEB_BASE_URL,
     supportEmail: build.supportEmail,
@@ -43,7 +48,7 @@ export function createFacade(context: AppContext): KeloMain {
 }
 
 /** Only the process that holds the single-instance lock may call this: the recordings are its own. */
-function cleanupTempRecordings({ shell }: Pick<AppContext, 'shell'>): void {
+export function cleanupTempRecordings({ shell }: Pick<AppContext, 'shell'>): void {
   try {
     fs.rmSync(recordingsTempDir(shell.paths.temp()), { recursive: true, force: true })
   } catch (error) {

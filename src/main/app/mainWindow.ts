@@ -3,7 +3,7 @@ import type { PushFn } from '../../shared/channels/index.ts'
 import { createListeners } from '../../shared/listeners.ts'
 import { closeAction } from '../quit/decisions.ts'
 import type { Settings } from '../settings/settings.ts'
-import type { AppWindow, Cancellable, Shell } from '../shell/shell.ts'
+import type { AppWindow, Cancellable, Shell, WindowEvent } from '../shell/shell.ts'
 import type { Translator } from '../texts/translator.ts'
 import { maybeNotifyTrayHide } from './trayHideNotice.ts'
 import { startupWindowTheme, TITLE_BAR_OVERLAY, WINDOW_BG } from './windowTheme.ts'
@@ -36,6 +36,7 @@ export function createMainWindow(deps: MainWindowDeps) {
   const { shell, settings, t, displayName, pageUrl } = deps
   const hasOverlay = shell.machine.platform === 'win32'
   const firstLoad = createListeners()
+  const subscriptions: Parameters<AppWindow['on']>[] = []
   let window: AppWindow | null = null
   let hasLoaded = false
 
@@ -69,6 +70,7 @@ export function createMainWindow(deps: MainWindowDeps) {
     window.on('closed', () => {
       window = null
     })
+    for (const subscription of subscriptions) window.on(...subscription)
     window.load(pageUrl).catch((error) => console.error('Kelo: failed to load renderer', error))
   }
 
@@ -81,6 +83,14 @@ export function createMainWindow(deps: MainWindowDeps) {
     onceLoaded: firstLoad.add,
     is: (other: AppWindow) => other === window,
     focus: (): void => window?.bringForward(),
+    close: (): void => window?.close(),
+    callPage: async (name: string, argument: object) => window?.callPage(name, argument),
+
+    /** May be called before the window is open. */
+    on(event: WindowEvent, listener: () => void): void {
+      if (window) window.on(event, listener)
+      else subscriptions.push([event, listener])
+    },
 
     state(): 'absent' | 'loading' | 'loaded' {
       if (!window) return 'absent'

@@ -2,6 +2,7 @@ import path from 'node:path'
 import { AUDIO_SCHEME } from '../../shared/meetingAudioUrl.ts'
 import { registerIpc } from '../ipc/registerIpc.ts'
 import type { KeloMain } from '../keloApi/contract.ts'
+import type { Updater } from '../updater/updater.ts'
 import { pushAnnouncementInvalidations } from './announcementPushes.ts'
 import { createCalendar } from './calendar.ts'
 import { allowCapture } from './capturePermissions.ts'
@@ -11,8 +12,10 @@ import { createFacade, stopFacadeAtQuit } from './facade.ts'
 import { originOf } from './mainWindow.ts'
 import { APP_SCHEME, createAppSchemeHandler } from './schemes/appScheme.ts'
 import { createAudioSchemeHandler } from './schemes/audioScheme.ts'
+import { showTray } from './tray.ts'
+import { startUpdates } from './updates.ts'
 
-function serveChannels(context: AppContext, kelo: KeloMain): void {
+function serveChannels(context: AppContext, kelo: KeloMain, updater: Updater | undefined): void {
   const { shell, env, window, settings, translator, recording } = context
   registerIpc({
     requests: shell.requests,
@@ -23,6 +26,7 @@ function serveChannels(context: AppContext, kelo: KeloMain): void {
     patchSettings: settings.patch,
     applyTitleBarTheme: window.applyTitleBarTheme,
     onRecordingStatusChanged: recording.report,
+    updater,
     api: kelo.api,
     session: kelo.session,
     calendarDeps: createCalendar(context, kelo),
@@ -51,12 +55,14 @@ export async function runWhenReady(context: AppContext): Promise<void> {
   stopFacadeAtQuit(context, kelo)
   await kelo.decideDemoOnce()
 
+  const updater = startUpdates(context, kelo)
   pushAnnouncementInvalidations(context, kelo)
-  serveChannels(context, kelo)
+  serveChannels(context, kelo, updater)
   publishSeedHook(context, kelo)
   shell.schemes.serve(AUDIO_SCHEME, createAudioSchemeHandler(kelo.audioPath))
   allowCapture(shell, window.is)
   servePage(context)
   outsideRequests.handleArgv()
   window.open()
+  showTray(context, kelo)
 }

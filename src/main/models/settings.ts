@@ -14,6 +14,7 @@ interface ModelSettingsInput {
   env: Readonly<Record<string, string | undefined>>
   /** The download base fixed at build time. */
   bakedBase: string
+  bakedPinsFile?: string
   isPackaged: boolean
 }
 
@@ -21,6 +22,7 @@ interface ModelSettingsInput {
 export function resolveModelSettings({
   env,
   bakedBase,
+  bakedPinsFile,
   isPackaged,
 }: ModelSettingsInput): ModelSettings {
   const base = (!isPackaged && env.KELO_MODELS_BASE_URL) || bakedBase
@@ -28,6 +30,6 @@ export function resolveModelSettings({
   return {
     modelsBase: base.replace(/\/+$/, ''),
     overrideDir,
-    pinsFile: overrideDir && !isPackaged ? path.join(overrideDir, PINS_FILE_NAME) : undefined,
+    pinsFile: overrideDir && !isPackaged ? path.join(overrideDir, PINS_FILE_NAME) : bakedPinsFile,
   }
 }

@@ -7,7 +7,7 @@ import { createPosedHost, type Pose } from './posedHost.ts'
 
 const pose: Pose = JSON.parse(process.argv[2] ?? '')
 const report = (message: HostReport) => process.send?.(message)
-const { shell, controls } = createPosedHost(pose, (url) => report({ url }))
+const { shell, controls } = await createPosedHost(pose, (url) => report({ url }))
 
 process.on('message', async ({ id, name, args }: HostCall) => {
   try {

@@ -4,6 +4,7 @@ import type { ThemeMode } from '@kelo/shared-types'
 import type { Page } from '@playwright/test'
 import manifest from '../../../package.json' with { type: 'json' }
 import type { BuildSettings } from '../../../src/main/app/environment.ts'
+import { PINS_FILE_NAME } from '../../../src/main/models/pins.ts'
 import { createSettings, type PersistedSettings } from '../../../src/main/settings/settings.ts'
 import { hostFilesOf, PORT_RANGE } from '../../../src/main/shell/browser/profile.ts'
 import type { PageObjects } from '../../../src/shared/api/index.ts'
@@ -17,7 +18,12 @@ import { skipIntro } from './skipIntro.ts'
 /** By default: a Mac that speaks Russian, with the models ready. */
 export interface LaunchOptions
   extends Partial<DesktopSetup>,
-    Partial<Pick<Pose, 'personal' | 'isPackaged' | 'args' | 'openedAtStart' | 'secretStore'>> {
+    Partial<
+      Pick<
+        Pose,
+        'personal' | 'isPackaged' | 'args' | 'openedAtStart' | 'secretStore' | 'updateFeed'
+      >
+    > {
   /**
    * A new profile is a returning guest's, past the setup and the first steps, with an empty
    * library. These settings go over that; "first run" leaves the profile empty.
@@ -88,10 +94,22 @@ export function createInstallation(home: string, page: Page, backendUrl: string)
   function start(options: LaunchOptions = {}) {
     if (processes.length === 0) createProfile(options)
     const { personal = false, isPackaged = false, args = [], openedAtStart = [] } = options
-    const { secretStore = 'working' } = options
-    const build = { ...BUILD, ...options.build }
+    const { secretStore = 'working', updateFeed } = options
+    // A packaged build takes no pins from its environment.
+    const modelPinsFile = isPackaged ? path.join(generatedModelsDir(), PINS_FILE_NAME) : undefined
+    const build = { ...BUILD, modelPinsFile, ...options.build }
     const started = startHostProcess(
-      { home, desktop: options, personal, isPackaged, args, openedAtStart, build, secretStore },
+      {
+        home,
+        desktop: options,
+        personal,
+        isPackaged,
+        args,
+        openedAtStart,
+        build,
+        secretStore,
+        updateFeed,
+      },
       {
         KELO_API_BASE_URL: backendUrl,
         KELO_MODELS_DIR: generatedModelsDir(),

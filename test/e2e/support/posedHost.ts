@@ -6,6 +6,9 @@ import { createPersonalDesktop } from '../../../src/main/shell/browser/personalD
 import type { ScreenSource, Shell, WindowEvent } from '../../../src/main/shell/shell.ts'
 import { testNetwork } from '../../support/calendar/network.ts'
 import { createScriptedDesktop, type DesktopSetup } from '../../support/scriptedDesktop.ts'
+import { createScriptedTray } from '../../support/scriptedTray.ts'
+import type { FeedConfig } from '../../support/updateFeed/windowsUpdates.ts'
+import { createPosedUpdates, layOutResources } from './posedUpdates.ts'
 import { createPosedWorkers } from './posedWorkers.ts'
 
 /** The machine that a test has the browser host pose as. */
@@ -17,6 +20,8 @@ export interface Pose {
   personal: boolean
   isPackaged: boolean
   build: BuildSettings
+  /** Has the real Windows updater read this feed. */
+  updateFeed?: FeedConfig
   /** The command line after the executable. */
   args: string[]
   /** What macOS hands over before the application is ready. */
@@ -27,8 +32,10 @@ export interface Pose {
 type SecretStoreState = 'working' | 'unavailable' | 'unreadable'
 
 /** The browser host with a test on its other side. `controls` is what that test can do. */
-export function createPosedHost(pose: Pose, openPage: (url: string) => void) {
+export async function createPosedHost(pose: Pose, openPage: (url: string) => void) {
   const { desktop, user } = createScriptedDesktop(pose.desktop)
+  const menuBar = createScriptedTray()
+  const updater = await createPosedUpdates(pose.home, pose.build.version, pose.updateFeed)
   const {
     shell: real,
     quit,
@@ -48,6 +55,7 @@ export function createPosedHost(pose: Pose, openPage: (url: string) => void) {
   const shell: Shell = {
     ...real,
     workers: posedWorkers.workers,
+    ...(!pose.personal && { tray: menuBar.systemTray, updates: updater.updates }),
     program: {
       ...real.program,
       isPackaged: pose.isPackaged,
@@ -59,6 +67,7 @@ export function createPosedHost(pose: Pose, openPage: (url: string) => void) {
       ...real.paths,
       appData: () => pose.home,
       downloads: () => path.join(pose.home, 'Downloads'),
+      resources: layOutResources(pose.home),
     },
     capture: { ...real.capture, listScreens: async () => screens },
     network: testNetwork,
@@ -84,6 +93,8 @@ export function createPosedHost(pose: Pose, openPage: (url: string) => void) {
   const controls = {
     ...user,
     ...posedWorkers.controls,
+    ...menuBar.user,
+    ...updater.controls,
     program: () => program,
     /** False when the application cancelled the quit. */
     requestQuit: quit,
@@ -129,4 +140,4 @@ export function createPosedHost(pose: Pose, openPage: (url: string) => void) {
   return { shell, controls }
 }
 
-export type HostControls = ReturnType<typeof createPosedHost>['controls']
+export type HostControls = Awaited<ReturnType<typeof createPosedHost>>['controls']

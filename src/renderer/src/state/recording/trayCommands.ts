@@ -1,4 +1,5 @@
 import type { Unsubscribe } from '../../../../shared/listeners.ts'
+import { TRAY_START_ENTRY } from '../../../../shared/trayStart.ts'
 import { teardownOf } from '../../lib/teardown.ts'
 import type { AppStore } from '../appStore.ts'
 import type { RecordingControls } from './controls.ts'
@@ -7,7 +8,7 @@ import type { StartOverrides } from './start.ts'
 declare global {
   interface Window {
     /** Called by the main process, which needs the answer and so cannot use a push. */
-    __keloTrayStartRecording?: (overrides?: StartOverrides) => Promise<{ started: boolean }>
+    [TRAY_START_ENTRY]?: (overrides?: StartOverrides) => Promise<{ started: boolean }>
   }
 }
 
@@ -21,7 +22,7 @@ interface TrayCommandsDeps {
   store: AppStore
   controls: RecordingControls & { stopRecording(): void }
   defaults: RecordingDefaults
-  startFromTray: NonNullable<Window['__keloTrayStartRecording']>
+  startFromTray: NonNullable<Window[typeof TRAY_START_ENTRY]>
 }
 
 /** Carries the tray's commands into the very operations that the window's controls use. */
@@ -29,10 +30,10 @@ export function listenToTray(deps: TrayCommandsDeps): Unsubscribe {
   const { store, controls, defaults } = deps
   const tray = window.keloCapture
   const isIdle = () => store.get().recording.phase === 'idle'
-  window.__keloTrayStartRecording = deps.startFromTray
+  window[TRAY_START_ENTRY] = deps.startFromTray
 
   return teardownOf(
-    () => delete window.__keloTrayStartRecording,
+    () => delete window[TRAY_START_ENTRY],
     tray?.onTrayRequestStop(controls.stopRecording),
     tray?.onTrayRequestPause(controls.pauseRecording),
     tray?.onTrayRequestResume(controls.resumeRecording),
