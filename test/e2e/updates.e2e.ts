@@ -1,0 +1,182 @@
+// Updates in the real main process, asked for from a bare page.
+
+import fs from 'node:fs'
+import path from 'node:path'
+import type { Page } from '@playwright/test'
+import { recordingsTempDir } from '../../src/main/audio/recordingSession.ts'
+import type { PageObjects } from '../../src/shared/api/index.ts'
+import { installerName, startUpdateFeed, type UpdateFeed } from '../support/updateFeed/feed.ts'
+import { withoutUi } from './support/barePage.ts'
+import type { Installation } from './support/kelo.ts'
+import { seedMeeting } from './support/meetings.ts'
+import { test as base, expect } from './support/test.ts'
+
+const test = base.extend<{ feed: UpdateFeed }>({
+  // biome-ignore lint/correctness/noEmptyPattern: Playwright reads a fixture's needs from this pattern.
+  async feed({}, use) {
+    const feed = await startUpdateFeed()
+    await use(feed)
+    await feed.close()
+  },
+})
+
+const version = '99.0.0'
+
+test.beforeEach(({ page }) => withoutUi(page))
+
+/** The states and the recording commands that are pushed to the page, without repeats. */
+async function listenForPushes(page: Page) {
+  const pushes = await page.evaluateHandle(() => {
+    const { keloUpdater, keloCapture } = window as Window & PageObjects
+    const received: string[] = []
+    keloUpdater.onStatus(({ state }) => received.at(-1) !== state && received.push(state))
+    keloCapture.onTrayRequestStop(() => received.push('stop'))
+    keloCapture.onTrayRequestCancel(() => received.push('cancel'))
+    return received
+  })
+  return () => pushes.jsonValue()
+}
+
+function leaveTemporaryAudio(kelo: Installation): string {
+  const folder = recordingsTempDir(kelo.tempDir())
+  fs.mkdirSync(folder, { recursive: true })
+  fs.writeFileSync(path.join(folder, 'recording.wav'), 'audio')
+  return folder
+}
+
+test('on Windows a signed update waits for the recording and the import, then installs once', async ({
+  kelo,
+  page,
+  feed,
+}) => {
+  feed.publish({ version })
+  const { host, bridge, exited } = await kelo.launch({
+    platform: 'win32',
+    isPackaged: true,
+    updateFeed: { url: feed.url, publisherName: 'Kelo' },
+    build: { updatePublicKeys: [feed.keys.publicKey] },
+  })
+  const updater = bridge.keloUpdater
+  const status = () => updater.getStatus()
+  let pushes = await listenForPushes(page)
+
+  await host.raiseWindowEvent('focused')
+  await expect.poll(status).toEqual({ state: 'available', version })
+
+  await test.step('a recording cancels the download', async () => {
+    feed.stallOnce(installerName(version))
+    await updater.downloadUpdate()
+    await expect.poll(() => feed.requests).toContain(installerName(version))
+    await updater.setRecordingBusy(true)
+    await expect.poll(pushes).toEqual(['checking', 'available', 'downloading', 'available'])
+  })
+
+  await test.step('a busy page holds it back, until that page is gone', async () => {
+    await updater.setImportBusy(true)
+    await updater.downloadUpdate()
+    expect(await status()).toMatchObject({ blockedKind: 'both', blockedSince: expect.any(Number) })
+    await page.reload()
+    pushes = await listenForPushes(page)
+    await updater.downloadUpdate()
+    await expect.poll(pushes).toEqual(['downloading', 'ready'])
+
+    await updater.setImportBusy(true)
+    await updater.installUpdate()
+    expect(await status()).toMatchObject({ state: 'ready', blockedKind: 'importBusy' })
+    await host.crashPage()
+  })
+
+  await test.step('a recording makes the install ask', async () => {
+    await bridge.keloCapture.reportRecordingStatus({ phase: 'recording', elapsedSec: 5 })
+    await host.willAnswer('confirm', false)
+    await updater.installUpdate()
+    expect(await status()).toEqual({ state: 'ready', version })
+    expect(await host.updaterCalls()).toEqual([])
+
+    await host.willAnswer('confirm', true)
+    await Promise.all([updater.installUpdate(), updater.installUpdate()])
+    expect(await host.updaterCalls()).toEqual(['install'])
+    expect(await pushes()).toEqual(['downloading', 'ready', 'cancel'])
+    const question = { message: 'Установить обновление сейчас?' }
+    expect((await host.seen()).dialogs).toMatchObject([question, question])
+  })
+
+  expect(await host.requestQuit()).toBe(true)
+  expect(await exited).toBe(0)
+})
+
+test('an installer that is not the signed one is refused before anything is touched', async ({
+  kelo,
+  page,
+  feed,
+}) => {
+  feed.publish({ version, installer: Buffer.from('changed'), signedFor: {} })
+  const { host, bridge } = await kelo.launch({
+    platform: 'win32',
+    isPackaged: true,
+    updateFeed: { url: feed.url },
+    build: { updatePublicKeys: [feed.keys.publicKey] },
+  })
+  const updater = bridge.keloUpdater
+  const pushes = await listenForPushes(page)
+  await updater.checkForUpdates()
+  await expect.poll(pushes).toContain('available')
+  await updater.downloadUpdate()
+  await expect.poll(pushes).toContain('ready')
+
+  await bridge.keloCapture.reportRecordingStatus({ phase: 'recording', elapsedSec: 5 })
+  await updater.installUpdate()
+
+  expect(await updater.getStatus()).toEqual({ state: 'error', errorKind: 'signature' })
+  expect(kelo.log()).toContain('Kelo: refusing to install update — signature does not match')
+  expect(await pushes()).not.toContain('cancel')
+  expect([await host.updaterCalls(), (await host.seen()).dialogs]).toEqual([[], []])
+  expect(await host.requestQuit()).toBe(false)
+})
+
+test('after an install that did nothing, a Mac works and guards its quit again', async ({
+  kelo,
+}) => {
+  const app = await kelo.launch({ isPackaged: true, env: { KELO_SIMULATE_UPDATE_QUIT: 'noop' } })
+  const { host, bridge } = app
+  await expect.poll(kelo.log).toContain('no window closed, app restored')
+
+  expect(await host.closeWindow()).toBe(false)
+  expect(await seedMeeting(kelo, app)).toMatchObject({ diarizationStatus: 'done' })
+  await bridge.keloCapture.reportRecordingStatus({ phase: 'paused', elapsedSec: 5 })
+  await expect.poll(host.tray).toMatchObject({ image: 'white cassette' })
+  expect(await host.requestQuit()).toBe(false)
+  expect(await host.updaterCalls()).not.toContain('install')
+})
+
+for (const [mode, platform, lastLine] of [
+  ['1', 'win32', /quit: exitCode=0 \(update\)/],
+  ['hold', 'darwin', /update-quit watchdog fired after 8000ms/],
+] as const) {
+  test(`the simulated install "${mode}" ends the process and leaves no temporary audio`, async ({
+    kelo,
+    page,
+  }) => {
+    const main = kelo.start({
+      platform,
+      isPackaged: true,
+      env: { KELO_SIMULATE_UPDATE_QUIT: mode },
+    })
+    const url = await main.address
+    const recordings = leaveTemporaryAudio(kelo)
+    await page.goto(url ?? '')
+
+    expect(await main.exited).toBe(0)
+    expect(main.log().trim().split('\n').at(-1)).toMatch(lastLine)
+    expect(fs.existsSync(recordings)).toBe(false)
+  })
+}
+
+test('an isolated run has no updater, and Linux no tray', async ({ kelo }) => {
+  const env = { KELO_USER_DATA_DIR: kelo.userData }
+  const { host, bridge } = await kelo.launch({ platform: 'linux', isPackaged: true, env })
+
+  await bridge.keloUpdater.checkForUpdates()
+
+  expect([await host.updaterCalls(), await host.tray()]).toEqual([[], null])
+})
