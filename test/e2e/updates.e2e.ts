@@ -1,5 +1,3 @@
-// Updates in the real main process, asked for from a bare page.
-
 import fs from 'node:fs'
 import path from 'node:path'
 import type { Page } from '@playwright/test'
@@ -9,6 +7,7 @@ import { installerName, startUpdateFeed, type UpdateFeed } from '../support/upda
 import { withoutUi } from './support/barePage.ts'
 import type { Installation } from './support/kelo.ts'
 import { seedMeeting } from './support/meetings.ts'
+import { recordingScreen, recordUntil, startRecording } from './support/recording.ts'
 import { test as base, expect } from './support/test.ts'
 
 const test = base.extend<{ feed: UpdateFeed }>({
@@ -21,8 +20,6 @@ const test = base.extend<{ feed: UpdateFeed }>({
 })
 
 const version = '99.0.0'
-
-test.beforeEach(({ page }) => withoutUi(page))
 
 /** The states and the recording commands that are pushed to the page, without repeats. */
 async function listenForPushes(page: Page) {
@@ -49,6 +46,7 @@ test('on Windows a signed update waits for the recording and the import, then in
   page,
   feed,
 }) => {
+  await withoutUi(page)
   feed.publish({ version })
   const { host, bridge, exited } = await kelo.launch({
     platform: 'win32',
@@ -110,6 +108,7 @@ test('an installer that is not the signed one is refused before anything is touc
   page,
   feed,
 }) => {
+  await withoutUi(page)
   feed.publish({ version, installer: Buffer.from('changed'), signedFor: {} })
   const { host, bridge } = await kelo.launch({
     platform: 'win32',
@@ -134,9 +133,36 @@ test('an installer that is not the signed one is refused before anything is touc
   expect(await host.requestQuit()).toBe(false)
 })
 
+test('on macOS a real recording cancels the download, and a confirmed install discards it', async ({
+  kelo,
+  page,
+}) => {
+  const { host, bridge } = await kelo.launch({ isPackaged: true })
+  await page.locator('main[data-screen]').waitFor()
+  await host.updaterReports('available', { version })
+  await bridge.keloUpdater.downloadUpdate()
+
+  await startRecording(page)
+  await expect.poll(host.updaterCalls).toContain('cancel')
+
+  await host.updaterReports('downloaded', { version })
+  await bridge.keloUpdater.installUpdate()
+  await recordUntil(page, 1)
+  expect(await host.updaterCalls()).not.toContain('install')
+
+  await host.willAnswer('confirm', true)
+  await bridge.keloUpdater.installUpdate()
+  await expect(recordingScreen(page)).toBeHidden()
+  expect(await bridge.kelo.listMeetings()).toEqual([])
+  expect(fs.existsSync(recordingsTempDir(kelo.tempDir()))).toBe(false)
+  expect(await host.updaterCalls()).toContain('install')
+})
+
 test('after an install that did nothing, a Mac works and guards its quit again', async ({
   kelo,
+  page,
 }) => {
+  await withoutUi(page)
   const app = await kelo.launch({ isPackaged: true, env: { KELO_SIMULATE_UPDATE_QUIT: 'noop' } })
   const { host, bridge } = app
   await expect.poll(kelo.log).toContain('no window closed, app restored')
