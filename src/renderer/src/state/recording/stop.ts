@@ -57,8 +57,8 @@ export function createRecordingStop(deps: StopDeps & { live(): RecordingStart | 
         ...settleRecordingSlot(state, stop.parked),
         stopsInFlight: state.stopsInFlight - 1,
       }))
+      if (stop.isLatest()) resetElapsedSec()
     })
-    if (stop.isLatest()) resetElapsedSec()
   }
 
   function showMeeting(stop: Stop, meeting: Meeting): void {
