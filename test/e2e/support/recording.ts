@@ -106,3 +106,11 @@ export async function recordMeeting(
   await stopRecording(page)
   return storedMeeting(app, { title, diarizationStatus: 'done' })
 }
+
+export const notesEditor = (page: Page) => page.getByRole('textbox', { name: 'Заметки' })
+
+/** Types after the last note; a line break begins the next one. */
+export async function typeNotes(page: Page, text: string): Promise<void> {
+  await notesEditor(page).locator('.notes-block-text').last().click()
+  await page.keyboard.type(text)
+}

@@ -1,0 +1,103 @@
+import AxeBuilder from '@axe-core/playwright'
+import type { Page } from '@playwright/test'
+import { notesEditor, recordingScreen, startRecording, typeNotes } from '../support/recording.ts'
+import { expect, test } from '../support/test.ts'
+
+const NARROW = { width: 620, height: 560 }
+const WIDE = { width: 1280, height: 800 }
+
+const panel = (page: Page) => page.locator('#recording-notes')
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
+
+async function changeMode(page: Page, name: string) {
+  await button(page, name).click()
+  await expect(panel(page)).not.toHaveAttribute('data-moving')
+}
+
+test('the notes keep their text, selection, history and scroll through every layout', async ({
+  kelo,
+  page,
+}) => {
+  await kelo.launch()
+  await startRecording(page)
+  await typeNotes(page, `${'я\n'.repeat(24)}бюджет`)
+  for (let count = 0; count < 3; count += 1) await page.keyboard.press('Shift+ArrowLeft')
+  const list = page.locator('.rec-notes-list')
+  await list.evaluate((element) => element.scrollTo(0, 37))
+  const scrollTop = () => list.evaluate((element) => element.scrollTop)
+  const selection = () => page.evaluate(() => String(getSelection()))
+
+  await changeMode(page, 'Развернуть заметки')
+  await expect(page.getByLabel('название встречи')).toBeHidden()
+  await page.setViewportSize(NARROW)
+  await expect(page.locator('[data-coach=record-stop]')).toHaveText('Расшифровать')
+  await changeMode(page, 'Восстановить размер заметок')
+  await expect(notesEditor(page)).toBeFocused()
+  expect([await selection(), await scrollTop()]).toEqual(['жет', 37])
+
+  await changeMode(page, 'Заметки')
+  await expect(notesEditor(page)).toBeHidden()
+  await page.setViewportSize(WIDE)
+  await expect(page.locator('[data-coach=record-stop]')).toHaveText('Остановить и расшифровать')
+  await changeMode(page, 'Заметки')
+  expect(await scrollTop()).toBe(37)
+
+  await notesEditor(page).focus()
+  await expect.poll(selection).toBe('жет')
+  await page.keyboard.press('ControlOrMeta+z')
+  await expect(notesEditor(page)).not.toContainText('бюджет')
+  await page.keyboard.press('ControlOrMeta+y')
+  await expect(notesEditor(page)).toContainText('бюджет')
+
+  await page.keyboard.press('Control+k')
+  await expect(recordingScreen(page)).toBeHidden()
+  await page.locator('.floating.recording').click()
+  await expect(notesEditor(page).locator('.notes-block-text').nth(24)).toHaveText('бюджет')
+  await expect(notesEditor(page).locator('.notes-block').last()).toBeInViewport()
+})
+
+test('the panel is resized, and hands the transport over while it expands', async ({
+  kelo,
+  page,
+}) => {
+  await kelo.launch()
+  await startRecording(page)
+  const width = async () => (await panel(page).boundingBox())?.width
+  await page.getByRole('separator', { name: 'Размер заметок' }).press('Shift+ArrowLeft')
+  expect(await width()).toBe(380 + 64)
+  await page.getByRole('separator', { name: 'Размер заметок' }).hover()
+  await page.mouse.down()
+  await page.mouse.move(WIDE.width - 16 - 500, 300)
+  await page.mouse.up()
+  await expect.poll(width).toBe(500)
+
+  await page.locator('.rec-notes-list').click({ position: { x: 100, y: 300 } })
+  await expect(notesEditor(page)).toBeFocused()
+  expect((await new AxeBuilder({ page }).include('.rec-layout').analyze()).violations).toEqual([])
+
+  await page.setViewportSize(NARROW)
+  const strip = page.locator('.rec-compact-controls')
+  await expect(strip).toBeVisible()
+  const columnMotions = () => page.locator('.app').evaluate((app) => app.getAnimations().length)
+  await expect.poll(columnMotions).toBe(0)
+  const stripBox = await strip.boundingBox()
+  // Stands still on the motion's first frame, until something cancels it.
+  await panel(page).evaluate((element) => {
+    element.animate = (frames, options) => {
+      const animation = Element.prototype.animate.call(element, frames, options)
+      animation.pause()
+      return animation
+    }
+  })
+  const panelBox = await panel(page).boundingBox()
+  await button(page, 'Развернуть заметки').click()
+
+  const copy = page.locator('.rec-transition-controls')
+  expect(await copy.boundingBox()).toEqual(stripBox)
+  expect((await panel(page).boundingBox())?.y).toBeCloseTo(panelBox?.y ?? 0, 0)
+  await expect(page.locator('.rec-focus-controls')).toBeHidden()
+
+  await page.setViewportSize(WIDE)
+  await expect(copy).toBeHidden()
+  await expect(page.locator('.rec-focus-controls')).toBeVisible()
+})
