@@ -27,5 +27,12 @@ export function installFakePage(): void {
     Audio: function Audio() {
       return pageAudio
     },
+    // jsdom lays nothing out, so no size changes and no media query matches.
+    ResizeObserver: class {
+      observe() {}
+      unobserve() {}
+      disconnect() {}
+    },
+    matchMedia: () => Object.assign(new EventTarget(), { matches: false }),
   })
 }

@@ -1,0 +1,137 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { pageObjects } from '../../../../test/support/page/fakePage.ts'
+import { createRendererCapture } from './capture.ts'
+
+/** A device with one audio track, and what a recorder gets out of it. */
+class Source {
+  readonly track = { source: this, readyState: 'live', stop: () => this.end() }
+  bytes = 0
+  fault: 'cannot start' | 'cannot stop' | undefined
+  recorder: FakeRecorder | undefined
+
+  end() {
+    this.track.readyState = 'ended'
+  }
+}
+
+class FakeStream {
+  readonly tracks: Source['track'][]
+  constructor(tracks: Source['track'][]) {
+    this.tracks = tracks
+  }
+  getTracks = () => this.tracks
+  getAudioTracks = () => this.tracks
+  getVideoTracks = () => []
+}
+
+class FakeRecorder extends EventTarget {
+  static isTypeSupported = () => true
+  readonly source: Source | undefined
+  state = 'inactive'
+
+  constructor({ tracks }: FakeStream) {
+    super()
+    this.source = tracks[0]?.source
+  }
+
+  start() {
+    if (!this.source || this.source.fault === 'cannot start') throw new Error('cannot start')
+    this.source.recorder = this
+    this.state = 'recording'
+  }
+
+  stop() {
+    if (this.source?.fault === 'cannot stop') throw new Error('cannot stop')
+    this.state = 'inactive'
+    queueMicrotask(() => {
+      const data = new Blob([new Uint8Array(this.source?.bytes ?? 0)])
+      this.dispatchEvent(Object.assign(new Event('dataavailable'), { data }))
+      this.dispatchEvent(new Event('stop'))
+    })
+  }
+}
+
+function setUp() {
+  const system = Object.assign(new Source(), { bytes: 10 })
+  const mic = Object.assign(new Source(), { bytes: 20 })
+  const getUserMedia = vi.fn(async () => new FakeStream([mic.track]))
+  const getDisplayMedia = vi.fn(async () => new FakeStream([system.track]))
+  vi.stubGlobal('navigator', { mediaDevices: { getUserMedia, getDisplayMedia } })
+  const persist = vi.spyOn(pageObjects.keloCapture, 'persistRecording')
+  return {
+    system,
+    mic,
+    getUserMedia,
+    capture: createRendererCapture(),
+    persisted: () => persist.mock.calls.map(([sent]) => [sent.system?.length, sent.mic?.length]),
+    live: () => [system, mic].filter(({ track }) => track.readyState === 'live'),
+  }
+}
+
+beforeEach(() => {
+  vi.stubGlobal('MediaStream', FakeStream)
+  vi.stubGlobal('MediaRecorder', FakeRecorder)
+})
+
+test.each<[string, Partial<Source>, number | undefined]>([
+  ['works', {}, 10],
+  ['stays silent', { bytes: 0 }, undefined],
+  ['cannot be recorded', { fault: 'cannot start' }, undefined],
+  ['fails at the stop', { fault: 'cannot stop' }, undefined],
+])(
+  'the microphone is saved and both are released when the meeting sound %s',
+  async (_, how, bytes) => {
+    const { capture, system, persisted, live } = setUp()
+    Object.assign(system, how)
+    await capture.start()
+    await capture.stop()
+
+    expect(persisted()).toEqual([[bytes, 20]])
+    expect(live()).toEqual([])
+  },
+)
+
+test('a microphone that was unplugged keeps what it recorded', async () => {
+  const { capture, mic, persisted } = setUp()
+  await capture.start()
+  mic.recorder?.stop()
+  await vi.waitFor(() => expect(mic.recorder?.state).toBe('inactive'))
+  await capture.stop()
+
+  expect(persisted()).toEqual([[10, 20]])
+})
+
+test('a stop without any audio fails, and sends nothing', async () => {
+  const { capture, system, mic, persisted } = setUp()
+  system.bytes = mic.bytes = 0
+  await capture.start()
+
+  await expect(capture.stop()).rejects.toThrow('no audio captured')
+  expect(persisted()).toEqual([])
+})
+
+test('refused meeting sound ends the start before the microphone opens', async () => {
+  const { capture, system, getUserMedia } = setUp()
+  system.end()
+
+  await expect(capture.start()).rejects.toMatchObject({ name: 'SystemAudioDeniedError' })
+  expect(getUserMedia).not.toHaveBeenCalled()
+})
+
+test('a refused microphone gives its own error, and the meeting sound is released', async () => {
+  const { capture, mic, getUserMedia, live } = setUp()
+  const refusal = new DOMException('no', 'NotAllowedError')
+  getUserMedia.mockRejectedValue(refusal)
+
+  await expect(capture.start()).rejects.toBe(refusal)
+  expect(live()).toEqual([mic])
+})
+
+test('a cancel releases the microphone even when the other recorder fails', async () => {
+  const { capture, system, live } = setUp()
+  system.fault = 'cannot stop'
+  await capture.start()
+
+  expect(capture.cancel).toThrow()
+  expect(live()).toEqual([])
+})

@@ -1,0 +1,167 @@
+import { type WavTracks, WORKER_CANCELLED_MSG } from '@kelo/shared-types'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { aMeeting } from '../../../../../test/support/builders.ts'
+import { push } from '../../../../../test/support/page/fakePage.ts'
+import { startRecordingApp } from '../../../../../test/support/page/recordingApp.ts'
+import { settle } from '../../../../../test/support/page/startApp.tsx'
+import { getElapsedSec } from '../../audio/recordingClock.ts'
+import { setRecordingNotes, takeAllForStop } from '../../lib/recordingNotes.ts'
+
+const MEETING = aMeeting({ hasAudio: true })
+const NOTE = { id: 'n', text: 'бюджет', atSec: 4, type: 'task' } as const
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+test('a stop leaves at once, and its job goes through recognition and the split', async () => {
+  const app = await startRecordingApp()
+  const startedAtMs = Date.now()
+  await app.record()
+  app.actions.setRecordingTitle(' \n')
+  app.actions.setParticipantCount(3)
+  vi.advanceTimersByTime(2000)
+  push('kelo:trayRequestPause')
+  vi.advanceTimersByTime(30_000)
+  push('kelo:trayRequestResume')
+  vi.advanceTimersByTime(1000)
+  setRecordingNotes([NOTE])
+  push('kelo:trayRequestStop')
+
+  expect(app.state()).toMatchObject({ route: 'calendar', importJob: { phase: 'asr' } })
+  const jobId = app.state().importJob?.jobId
+  for (const late of ['Stop', 'Resume', 'Cancel'] as const) push(`kelo:trayRequest${late}`)
+  push('kelo:trayUpdateProject', 'Too late')
+  await settle()
+  expect(app.kelo.transcribe).toHaveBeenCalledExactlyOnceWith({
+    jobId,
+    wavPath: '/tmp/recording.wav',
+    title: 'Новая встреча',
+    project: 'Без проекта',
+    participantCount: 3,
+    elapsedSec: 3,
+    startedAtMs,
+    notes: [NOTE],
+  })
+
+  await app.answer(MEETING)
+  expect(app.kelo.diarize).toHaveBeenCalledExactlyOnceWith('m1', 3, jobId)
+  await app.answerSplit(MEETING)
+  expect(app.state()).toMatchObject({ route: 'calendar', importJob: null, meetings: [MEETING] })
+  expect(
+    app
+      .reports()
+      .map(({ phase, elapsedSec }) => `${phase} ${elapsedSec}`)
+      .join(', '),
+  ).toBe(
+    'idle 0, recording 0, recording 0, recording 1, recording 2, paused 2, recording 2, recording 3, processing 3, idle 0',
+  )
+  expect(app.events()).toEqual([
+    ['recording_started'],
+    ['recording_notes_saved', { count_bucket: '1_5', has_types: true, has_multiline: false }],
+    ['recording_completed', { duration_bucket: 'lt_5m' }],
+    ['transcription_completed', { duration_bucket: 'lt_5m' }],
+  ])
+})
+
+test.each([
+  ['onboarding', 'meeting'],
+  ['meeting', 'library'],
+] as const)('begun on "%s" with no meeting open, it ends on the %s', async (route, last) => {
+  const app = await startRecordingApp({ state: { route } })
+  await app.record()
+  await app.stopRecording()
+  expect(app.state().route).toBe('library')
+  await app.answer(MEETING)
+  expect(app.state().route).toBe(last)
+})
+
+test.each([MEETING, 'asr boom'])(
+  'an earlier stop leaves a newer recording alone',
+  async (outcome) => {
+    const app = await startRecordingApp({ state: { route: 'onboarding' } })
+    await app.record()
+    await app.stopRecording()
+    await app.record()
+    vi.advanceTimersByTime(7000)
+    setRecordingNotes([NOTE])
+    await app.answer(outcome)
+
+    expect(app.state()).toMatchObject({ route: 'recording', recording: { phase: 'recording' } })
+    expect(getElapsedSec()).toBe(7)
+    expect(takeAllForStop()).toEqual([NOTE])
+  },
+)
+
+test.each([true, false])(
+  'an unsaved stop is reported past a cancel (transcribing: %s)',
+  async (on) => {
+    const app = await startRecordingApp()
+    await app.record()
+    app.actions.setTranscribeOnStop(on)
+    await app.stopRecording()
+    await app.record()
+    expect(app.reports().at(-1)?.phase).toBe('recording')
+    push('kelo:trayRequestCancel')
+
+    expect(app.state().recording.phase).toBe('idle')
+    expect(app.reports().at(-1)?.phase).toBe('processing')
+    await app.answer(MEETING)
+    expect(app.reports().at(-1)?.phase).toBe('idle')
+  },
+)
+
+describe('no loss goes unsaid', () => {
+  const RESCUED =
+    'Не удалось сохранить встречу. Аудио лежит в папке unsaved-recordings в данных приложения'
+  const lost = (reason: string) => `Не удалось расшифровать запись: ${reason}. Встреча не сохранена`
+
+  test.each([
+    [true, 'boom', lost('boom'), 0],
+    [true, WORKER_CANCELLED_MSG, lost(WORKER_CANCELLED_MSG), 0],
+    [true, 'boom [recording_kept]', 'Запись сохранена, но не расшифрована: boom', 1],
+    [true, 'ENOSPC [recording_rescued]', RESCUED, 0],
+    [false, 'ENOSPC [recording_rescued]', RESCUED, 0],
+    [false, 'copy failed', 'Не удалось сохранить запись: copy failed', 0],
+  ])('transcribing: %s, failing with "%s"', async (on, failure, message, listed) => {
+    const app = await startRecordingApp()
+    app.kelo.listMeetings.mockResolvedValue([MEETING])
+    await app.record()
+    app.actions.setTranscribeOnStop(on)
+    await app.stopRecording()
+    await app.answer(failure)
+
+    expect(app.state().importJob).toMatchObject({ phase: 'error', message })
+    expect(app.state().meetings).toHaveLength(listed)
+    expect(app.events().some(([name]) => name === 'transcription_failed')).toBe(on)
+    expect(app.reports().at(-1)?.phase).toBe('idle')
+  })
+
+  test('a meeting that comes back without its audio says so', async () => {
+    const app = await startRecordingApp()
+    await app.record()
+    await app.stopRecording()
+    await app.answer(aMeeting({ hasAudio: false }))
+    await app.answerSplit(aMeeting({ hasAudio: false }))
+
+    expect(app.state().importJob?.message).toBe('Встреча сохранена без аудио')
+  })
+})
+
+test('a cancel during the persist is repeated once the job exists, and leaves no card', async () => {
+  const persist = Promise.withResolvers<WavTracks>()
+  const app = await startRecordingApp({ api: { stopCapture: () => persist.promise } })
+  await app.record()
+  await app.stopRecording()
+  const jobId = app.state().importJob?.jobId
+  app.actions.cancelImportJob()
+  app.kelo.cancelImport.mockClear()
+
+  persist.resolve({ path: '/tmp/recording.wav', sampleRate: 16_000 })
+  await settle()
+  expect(app.kelo.cancelImport).toHaveBeenCalledExactlyOnceWith(jobId)
+  expect(app.kelo.cancelImport).toHaveBeenCalledAfter(app.kelo.transcribe)
+
+  await app.answer(WORKER_CANCELLED_MSG)
+  expect(app.state()).toMatchObject({ importJob: null, recording: { phase: 'idle' } })
+  expect(app.events()).toEqual([['recording_started']])
+})
