@@ -148,6 +148,7 @@ test('a connection lives through changes, a new password and outages, and leaks 
   const answers = [await keloCalendar.listConnections(), await listEvents(restarted)]
   const secrets = [outdated.password, account.request.password, feed.token]
   expect(leaks(kelo, answers, secrets)).toEqual([])
+  expect(leaks(kelo, [], [feed.host]), 'the search reads the database').not.toEqual([])
 
   for (const id of [accountId, feedId]) await keloCalendar.disconnect(id)
   expect([await statuses(), await titles(restarted)]).toEqual([[], []])

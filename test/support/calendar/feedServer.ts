@@ -18,7 +18,6 @@ interface SeenRequest {
 
 export type Answerer = (response: ServerResponse) => unknown
 export type FeedServer = Awaited<ReturnType<typeof startFeedServer>>
-export type TestFeed = ReturnType<FeedServer['addFeed']>
 
 /** An HTTPS server for feeds and for hostile answers, reached through `testNetwork`. */
 export async function startFeedServer() {

@@ -12,7 +12,6 @@ const HOST = 'dav.example.com'
 const FIRST_CALENDAR = 'work'
 
 export type Radicale = Awaited<ReturnType<typeof startRadicale>>
-export type TestAccount = Awaited<ReturnType<Radicale['addAccount']>>
 
 function launch(folder: string, usersFile: string) {
   const { certFile, keyFile } = testTls()

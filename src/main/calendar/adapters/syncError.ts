@@ -28,7 +28,7 @@ export function toSyncError(error: unknown): CalendarSyncError {
   return new CalendarSyncError(isKept ? reason : 'unreachable')
 }
 
-export const isSuccess = (status: number) => status >= 200 && status < 300
+const isSuccess = (status: number) => status >= 200 && status < 300
 export const isRefusal = (status: number) => status === 401 || status === 403
 export const isMissing = (status: number) => status === 404 || status === 410
 

@@ -66,7 +66,10 @@ export function createConnections(db: Connection, store: ConnectionStore) {
     revisionOf: (connectionId: string) => selectRevision.get(connectionId),
 
     /** False when the secret cannot be stored. The id and the address must be new. */
-    add(secret: CalendarSecret, { name, createdAt }: { name: string; createdAt: string }): boolean {
+    connectCalendar(
+      secret: CalendarSecret,
+      { name, createdAt }: { name: string; createdAt: string },
+    ): boolean {
       if (!store.upsert(secret)) return false
       const { connectionId, transport } = secret
       try {
@@ -86,17 +89,18 @@ export function createConnections(db: Connection, store: ConnectionStore) {
     },
 
     /** False when there is no such connection or the secret cannot be stored. */
-    replaceSecret(connectionId: string, source: CalendarSource): boolean {
+    updateSecretForExisting(connectionId: string, source: CalendarSource): boolean {
       if (!selectById.get(connectionId) || !store.upsert({ ...source, connectionId })) return false
       raiseRevision.run(connectionId)
       return true
     },
 
     /** False when there is no such connection. */
-    rename: (connectionId: string, name: string) => updateName.run(name, connectionId).changes > 0,
+    renameConnection: (connectionId: string, name: string) =>
+      updateName.run(name, connectionId).changes > 0,
 
     /** False when the secret cannot be removed; everything else then stays as well. */
-    remove(connectionId: string): boolean {
+    disconnectCalendar(connectionId: string): boolean {
       if (!store.remove(connectionId)) return false
       transact(db, () => {
         for (const statement of forget) statement.run(connectionId)

@@ -43,7 +43,7 @@ export function createCalendarIpcDeps(deps: CalendarDeps): CalendarIpcDeps {
 
     rename: ({ connectionId, name }) =>
       exclusive(() => {
-        if (!connections.rename(connectionId, name)) return { status: 'not_found' }
+        if (!connections.renameConnection(connectionId, name)) return { status: 'not_found' }
         sync.pushEventsUpdated()
         return { status: 'ok' }
       }),
@@ -51,7 +51,7 @@ export function createCalendarIpcDeps(deps: CalendarDeps): CalendarIpcDeps {
     disconnect: ({ connectionId }) =>
       exclusive(() => {
         if (!connections.get(connectionId)) return { status: 'not_found' }
-        if (!connections.remove(connectionId)) throw new Error('storage_unavailable')
+        if (!connections.disconnectCalendar(connectionId)) throw new Error('storage_unavailable')
         sync.pushEventsUpdated()
         return { status: 'ok' }
       }),

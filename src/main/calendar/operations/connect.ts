@@ -68,8 +68,8 @@ export function createConnect({ connections, adapter, sync, now }: ConnectDeps) 
     const connectionId = existing?.connectionId ?? randomUUID()
     const name = existing?.name ?? (wantedName || hostOf(source))
     const isSaved = existing
-      ? connections.replaceSecret(connectionId, source)
-      : connections.add(
+      ? connections.updateSecretForExisting(connectionId, source)
+      : connections.connectCalendar(
           { ...source, connectionId },
           { name, createdAt: new Date(now()).toISOString() },
         )

@@ -7,7 +7,7 @@ const MAX_COMPONENTS = 50
 const first = (xml: string, name: string): string | undefined => extractTagContents(xml, name, 1)[0]
 
 /** Undefined for an address outside the base's origin, where the credentials must never go. */
-export function resolveHref(base: URL, href: string): URL | undefined {
+function resolveHref(base: URL, href: string): URL | undefined {
   const text = href.trim()
   const url = text !== '' && text.length <= CALENDAR_URL_MAX ? URL.parse(text, base.href) : null
   const isOurs = url?.protocol === 'https:' && url.origin === base.origin
