@@ -42,8 +42,7 @@ export interface KeloApiDeps {
   /** The service ended the session. */
   onLoggedOut(): void
 
-  /** Without it no event is ever found, so nothing is linked. */
-  openEventCache?(db: Connection): EventCache
+  openEventCache(db: Connection): EventCache
   /** Called when announcements are first asked for. */
   createAnnouncementBridge?(db: Connection, backend: BackendClient): AnnouncementIntegration
 }

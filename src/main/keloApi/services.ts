@@ -87,7 +87,7 @@ export function openServices(deps: KeloApiDeps) {
     store,
     announcements,
     indexer: tryStartIndexer({ store, model: indexerModel }),
-    calendarLinks: createCalendarLinks(store, deps.openEventCache?.(store.rawDb())),
+    calendarLinks: createCalendarLinks(store, deps.openEventCache(store.rawDb())),
   }
 }
 

@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import fs from 'node:fs'
 import path from 'node:path'
+import { createEventCache } from '../../../src/main/calendar/eventCache.ts'
 import type { KeloApiDeps, KeloConfig } from '../../../src/main/keloApi/contract.ts'
 import { resolveModelSettings } from '../../../src/main/models/settings.ts'
 import { createSettings } from '../../../src/main/settings/settings.ts'
@@ -44,6 +45,7 @@ export function facadeDeps(home: string): KeloApiDeps {
       supportEmail: 'help@example.com',
       partnershipUrl: 'https://partners.example.com/kelo',
     },
+    openEventCache: createEventCache,
     focusWindow() {},
     onModelProgress() {},
     onTranscribeProgress() {},

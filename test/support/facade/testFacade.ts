@@ -13,7 +13,7 @@ import { writeSampleRecording } from '../generatedModels/speechWav.ts'
 import { createScriptedDesktop, type DesktopSetup } from '../scriptedDesktop.ts'
 import { tempDir } from '../tempDir.ts'
 import { testBackend } from '../testBackend.ts'
-import { memoryCalendar } from './memoryCalendar.ts'
+import { cacheHolding } from './cachedEvents.ts'
 import { facadeDeps } from './profile.ts'
 import { createWatchedWorkers } from './watchedWorkers.ts'
 
@@ -45,7 +45,7 @@ function launch(base: KeloApiDeps, options: FacadeOptions) {
     shell: { ...base.shell, ...desktop, workers },
     config: { ...base.config, ...options.config },
     onTranscribeProgress: (report) => progress.push(report),
-    openEventCache: (db) => memoryCalendar(options.events ?? [], db),
+    openEventCache: (db) => cacheHolding(options.events ?? [], db),
     ...options.deps,
   })
   onTestFinished(kelo.close)

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { anEvent, memoryCalendar } from '../../../../test/support/facade/memoryCalendar.ts'
+import { anEvent, cacheHolding } from '../../../../test/support/facade/cachedEvents.ts'
 import { testFacade } from '../../../../test/support/facade/testFacade.ts'
 
 const TEN = Date.UTC(2026, 2, 10, 10)
@@ -32,7 +32,7 @@ test('a timed note takes the event that it overlaps, unless that one is taken', 
     durationMin: 45,
   })
   expect(linked.calendarLinkManual).toBeFalsy()
-  expect(await linkOf(at(0, 60))).toBeUndefined()
+  expect(await linkOf(at(0, 45))).toBeUndefined()
 })
 
 test('an import is matched over its own length, and a picked event wins over a match', async () => {
@@ -46,8 +46,8 @@ test('an import is matched over its own length, and a picked event wins over a m
     startedAtUtc: SYNC.startUtc,
   })
   // The sample lasts eleven seconds, though it is listed as a minute.
-  expect((await importAt(TEN - 12_000)).calendarEventId).toBeUndefined()
-  expect((await importAt(TEN - 10_000)).calendarEventId).toBe('sync')
+  expect((await importAt(TEN - 8000)).calendarEventId).toBeUndefined()
+  expect((await importAt(TEN - 3000)).calendarEventId).toBe('sync')
 })
 
 test('a picked event that is missing or taken is refused before the file is touched', async () => {
@@ -83,7 +83,7 @@ test('a lookup that fails costs a recording only its link', async () => {
     throw new Error('no such table')
   }
   const { api, aStop } = testFacade({
-    deps: { openEventCache: (db) => ({ ...memoryCalendar([], db), findOverlapInInterval }) },
+    deps: { openEventCache: (db) => ({ ...cacheHolding([], db), findOverlapInInterval }) },
   })
 
   expect(await api.saveRecordingAudioOnly(aStop())).toMatchObject({ hasAudio: true })

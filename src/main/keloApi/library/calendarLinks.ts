@@ -21,16 +21,10 @@ export interface EventCache {
   ): string | undefined
 }
 
-const NO_EVENTS: EventCache = {
-  readCachedEvent: () => null,
-  findOverlapInInterval: () => null,
-  meetingLinkedToEvent: () => undefined,
-}
-
 /** Ties new meetings and notes to calendar events. An event never carries more than one. */
 export function createCalendarLinks(
   store: Pick<RealMeetingStore, 'linkMeetingToCalendarEvent' | 'deleteMeeting'>,
-  cache: EventCache = NO_EVENTS,
+  cache: EventCache,
 ) {
   function isTaken({ connectionId, eventId }: CachedEvent, exceptMeetingId?: string): boolean {
     return cache.meetingLinkedToEvent(connectionId, eventId, exceptMeetingId) !== undefined

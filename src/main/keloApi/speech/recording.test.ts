@@ -3,7 +3,7 @@ import fs from 'node:fs'
 import path from 'node:path'
 import { WORKER_CANCELLED_MSG } from '@kelo/shared-types'
 import { describe, expect, test } from 'vitest'
-import { anEvent } from '../../../../test/support/facade/memoryCalendar.ts'
+import { anEvent } from '../../../../test/support/facade/cachedEvents.ts'
 import { NO_MODELS } from '../../../../test/support/facade/profile.ts'
 import {
   PROJECT,

@@ -1,0 +1,29 @@
+import { createEventCache, toWindow } from '../../../src/main/calendar/eventCache.ts'
+import type { CachedEvent } from '../../../src/main/keloApi/library/calendarLinks.ts'
+import type { Connection } from '../../../src/main/store/database/sqlite.ts'
+
+const CONNECTION_ID = 'work'
+
+export function anEvent(eventId: string, startMs: number, minutes: number): CachedEvent {
+  return {
+    connectionId: CONNECTION_ID,
+    eventId,
+    title: `Событие ${eventId}`,
+    startUtc: new Date(startMs).toISOString(),
+    endUtc: new Date(startMs + minutes * 60_000).toISOString(),
+  }
+}
+
+/** The real event cache, after one sync of a calendar that holds these events. */
+export function cacheHolding(events: CachedEvent[], db: Connection) {
+  db.prepare(
+    `INSERT OR IGNORE INTO calendar_connections
+       (connection_id, transport, name, host, address_key, status, created_at)
+     VALUES (?, 'ics', '', '', '', 'connected', '')`,
+  ).run(CONNECTION_ID)
+  const cache = createEventCache(db)
+  const busy = { isAllDay: false, status: 'confirmed', showAs: 'busy' } as const
+  const occurrences = events.map((event) => ({ ...event, ...busy, attendees: [] }))
+  cache.replaceWindow(CONNECTION_ID, toWindow({ start: 0, end: 0 }), occurrences)
+  return cache
+}
