@@ -11,6 +11,7 @@ import {
   pressRecord,
   recordedSec,
   recordingScreen,
+  recordMeeting,
   recordUntil,
   startRecording,
   stopRecording,
@@ -117,7 +118,10 @@ test('a refused start and a cancel leave no track, file or meeting', async ({ ke
   expect(await liveTracks(page)).toEqual([])
   expect(await app.bridge.kelo.listMeetings()).toEqual([])
   expect(filesIn(kelo.tempDir())).toEqual([])
-  await app.quit()
+
+  const next = await recordMeeting(page, app, { seconds: FIRST_LINE_SEC })
+  expect(next.notes).toEqual([])
+  expect(next.segments[0]?.text).toBe(SAMPLE_SCRIPT[0]?.text)
 })
 
 test('an unsaved recording survives a quit, a reload and a crash of recognition', async ({
