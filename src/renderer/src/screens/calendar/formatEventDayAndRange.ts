@@ -1,0 +1,11 @@
+import { clockTime } from '../../../../shared/meetingDate.ts'
+
+/** In local time: "20 сентября" and "15:30-16:30". */
+export function formatEventDayAndRange(startMs: number, durationMin: number, lang: string) {
+  const start = new Date(startMs)
+  const end = new Date(startMs + durationMin * 60_000)
+  return {
+    day: start.toLocaleDateString(lang, { day: 'numeric', month: 'long' }),
+    range: `${clockTime(start)}-${clockTime(end)}`,
+  }
+}

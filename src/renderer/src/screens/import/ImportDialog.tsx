@@ -1,0 +1,90 @@
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { DateTimeField } from '../../components/dateTime/DateTimeField.tsx'
+import { ParticipantStepper } from '../../components/steppers/ParticipantStepper.tsx'
+import type { MediaPreflight } from '../../state/imports/preflight.ts'
+import { readStoredTranscribeOnStop } from '../../state/preferences.ts'
+import { useAppActions, useAppState } from '../../state/useApp.ts'
+import { useOnShown } from '../gate/useOnShown.ts'
+import { PreflightFrame } from './PreflightFrame.tsx'
+import { defaultTitle, initialMediaForm, linkedEvent, mediaImportOpts } from './preflightForm.ts'
+import { EventRow, ProjectRow, Row, SwitchRow, TitleRow } from './rows.tsx'
+
+/** Asks how an audio or video file is to be filed, before its import starts. */
+export function ImportDialogHost() {
+  const file = useAppState((state) => state.importDialog)
+  const isCovered = useAppState((state) => state.noteImportDialog !== null)
+  // Opening under a note's dialog would take the keyboard from the one that the user sees.
+  const [wasOpen, setWasOpen] = useState(false)
+  const open = file !== null && (wasOpen || !isCovered)
+  if (open !== wasOpen) setWasOpen(open)
+
+  return open && <ImportDialog key={file.path} file={file} />
+}
+
+function ImportDialog({ file }: { file: MediaPreflight }) {
+  const { t } = useTranslation('importAndModels', { keyPrefix: 'importDialog' })
+  const { cancelImport, confirmImport, track } = useAppActions()
+  const project = useAppState((state) => state.defaultProject)
+  const [form, setForm] = useState(() =>
+    initialMediaForm(file, {
+      project,
+      transcribe: readStoredTranscribeOnStop(),
+      nowMs: Date.now(),
+    }),
+  )
+  const change = (fields: Partial<typeof form>) => setForm({ ...form, ...fields })
+  const event = linkedEvent(file)
+
+  useOnShown(() => {
+    if (!file.retry) track('import_dialog_opened')
+  })
+
+  return (
+    <PreflightFrame
+      file={file}
+      icon="upload"
+      heading={t('eyebrow')}
+      confirmLabel={t('confirm')}
+      onConfirm={() => confirmImport(mediaImportOpts(file, form))}
+      onCancel={cancelImport}
+    >
+      <TitleRow
+        label={t('titleLabel')}
+        ariaLabel={t('titleAriaLabel')}
+        placeholder={defaultTitle(file)}
+        value={form.title}
+        onChange={(title) => change({ title })}
+      />
+      {event && <EventRow prefill={event} />}
+      <Row label={t('dateLabel')}>
+        <DateTimeField
+          valueMs={form.startedAtMs}
+          onChange={(startedAtMs) => change({ startedAtMs })}
+        />
+      </Row>
+      <ProjectRow
+        label={t('projectLabel')}
+        value={form.project}
+        onChange={(project) => change({ project })}
+      />
+      <SwitchRow
+        label={t('transcribeLabel')}
+        value={form.transcribe}
+        onChange={(transcribe) => change({ transcribe })}
+      />
+      <div className="preflight-fold" inert={!form.transcribe}>
+        <Row label={t('participantsLabel')}>
+          <ParticipantStepper
+            value={form.participantCount}
+            onChange={(participantCount) => change({ participantCount })}
+            autoLabel={t('participantsAuto')}
+            decrementAriaLabel={t('decrementAriaLabel')}
+            incrementAriaLabel={t('incrementAriaLabel')}
+            countAriaLabel={t('countAriaLabel')}
+          />
+        </Row>
+      </div>
+    </PreflightFrame>
+  )
+}

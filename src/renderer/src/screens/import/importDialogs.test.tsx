@@ -1,0 +1,116 @@
+import { act, fireEvent, screen } from '@testing-library/react'
+import { expect, test } from 'vitest'
+import { renderWithApp, settle } from '../../../../../test/support/page/startApp.tsx'
+import type { ImportPrefill } from '../../state/imports/preflight.ts'
+import { storeTranscribeOnStop } from '../../state/preferences.ts'
+import { ImportDialogHost } from './ImportDialog.tsx'
+import { NoteImportDialog } from './NoteImportDialog.tsx'
+
+const RETRO: ImportPrefill = {
+  title: 'Ретро',
+  eventTitle: 'Ретро',
+  startedAtMs: new Date(2026, 8, 20, 23, 30).getTime(),
+  durationMin: 60,
+  linkEventRef: { connectionId: 'work', eventId: 'retro' },
+}
+
+const title = () => screen.getByRole<HTMLInputElement>('textbox')
+const typeTitle = (value: string) => fireEvent.change(title(), { target: { value } })
+
+async function press(name: string) {
+  fireEvent.click(screen.getByRole('button', { name }))
+  await settle()
+}
+
+async function renderDialogs() {
+  const pending = () => new Promise<never>(() => {})
+  const app = await renderWithApp(
+    <>
+      <ImportDialogHost />
+      <NoteImportDialog />
+    </>,
+    { api: { importMedia: pending, addNote: pending }, state: { defaultProject: 'Клиент' } },
+  )
+  app.kelo.trackEvent.mockClear()
+  return {
+    ...app,
+    drop: (name: string) => act(() => app.actions.handleDroppedFile(`/files/${name}`, name)),
+    async attach(name: string, prefill: ImportPrefill) {
+      app.kelo.pickImportFile.mockResolvedValue({ path: `/files/${name}`, name })
+      app.actions.attachFileToEvent(prefill)
+      await settle()
+    },
+  }
+}
+
+test('a medium starts from the defaults, and a blank title becomes the name of the file', async () => {
+  storeTranscribeOnStop(false)
+  const { drop, kelo, events } = await renderDialogs()
+  drop('first.wav')
+  fireEvent.click(screen.getByRole('switch'))
+  drop('q3.review.mp4')
+  expect(title().value).toBe('q3.review')
+
+  typeTitle('   ')
+  await press('Расшифровать')
+  expect(kelo.importMedia.mock.lastCall?.[0]).toMatchObject({
+    path: '/files/q3.review.mp4',
+    title: 'q3.review',
+    project: 'Клиент',
+    transcribe: false,
+    participantCount: null,
+  })
+  expect(events()).toEqual([['import_dialog_opened'], ['import_dialog_opened']])
+})
+
+test('a medium whose event is taken comes back as it was entered, and goes without the link', async () => {
+  const { attach, kelo, events } = await renderDialogs()
+  kelo.importMedia.mockRejectedValueOnce(new Error('calendar_event_taken'))
+  await attach('retro.mp4', RETRO)
+  screen.getByText('Ретро · 20 сентября, 23:30-00:30')
+  typeTitle(' Ретро (правка) ')
+  await press('плюс')
+  await press('Расшифровать')
+
+  expect(screen.getByRole('alert').textContent).toContain('уже привязана другая встреча')
+  expect(screen.queryByText('Событие')).toBeNull()
+  await press('Импортировать без привязки')
+  const [linked, unlinked] = kelo.importMedia.mock.calls.map(([request]) => request)
+  const entered = { title: 'Ретро (правка)', participantCount: 1, startedAtMs: RETRO.startedAtMs }
+  expect(linked).toMatchObject({ ...entered, linkEventRef: RETRO.linkEventRef })
+  expect(unlinked).toMatchObject(entered)
+  expect(unlinked).not.toHaveProperty('linkEventRef')
+  expect(events()).toEqual([['import_dialog_opened']])
+})
+
+test('a document of a three-day event with a long title stays within what an import accepts', async () => {
+  const { attach, kelo } = await renderDialogs()
+  kelo.addNote.mockRejectedValueOnce(new Error('calendar_event_missing'))
+  await attach('plan.md', { ...RETRO, title: 'я'.repeat(300), durationMin: 3 * 1440 })
+  expect(screen.queryByRole('switch')).toBeNull()
+  await press('Добавить')
+
+  fireEvent.click(screen.getByRole('switch', { checked: true }))
+  await press('Импортировать без привязки')
+  const note = { path: '/files/plan.md', title: 'я'.repeat(200), project: 'Клиент' }
+  const { startedAtMs, linkEventRef } = RETRO
+  expect(kelo.addNote.mock.calls).toEqual([
+    [{ ...note, date: '2026-09-20', startedAtMs, durationMin: 1440, linkEventRef }],
+    [{ ...note, date: '2026-09-20' }],
+  ])
+})
+
+test('files that arrive together take turns, and none inherits what was entered for another', async () => {
+  const { drop, kelo } = await renderDialogs()
+  for (const name of ['plan.md', 'call.wav', 'plan.md']) drop(name)
+  typeTitle('Первый')
+  fireEvent.click(screen.getByRole('switch'))
+  await press('Добавить')
+  expect(kelo.addNote.mock.lastCall?.[0]).toMatchObject({ title: 'Первый', durationMin: 60 })
+
+  expect(title().value).toBe('plan')
+  screen.getByRole('switch', { checked: false })
+  await press('Отмена')
+  expect(title().value).toBe('call')
+  expect(document.activeElement).toBe(title())
+})
