@@ -1,7 +1,15 @@
+import { ImportBusyAlert } from './components/alerts/ImportBusyAlert.tsx'
+import { ImportExplainerAlert } from './components/alerts/ImportExplainerAlert.tsx'
 import { MicAccessAlert } from './components/alerts/MicAccessAlert.tsx'
+import { ModelBusyAlert } from './components/alerts/ModelBusyAlert.tsx'
+import { ImportDialogHost } from './screens/import/ImportDialog.tsx'
+import { NoteImportDialog } from './screens/import/NoteImportDialog.tsx'
 import { LaunchScreen } from './screens/launch/LaunchScreen.tsx'
 import { SessionChecking } from './screens/launch/SessionChecking.tsx'
 import { VerifyEmail } from './screens/verifyEmail/VerifyEmail.tsx'
+import { ImportProgressPill } from './shell/cards/ImportProgressPill.tsx'
+import { ModelDownloadPill } from './shell/cards/ModelDownloadPill.tsx'
+import { PdnConsentAlert } from './shell/cards/PdnConsentAlert.tsx'
 import { Shell } from './shell/Shell.tsx'
 import { AppProvider } from './state/AppProvider.tsx'
 
@@ -13,8 +21,16 @@ export function App() {
       <LaunchScreen />
       <SessionChecking />
       <Shell />
+      <ModelDownloadPill />
+      <ImportProgressPill />
+      <ModelBusyAlert />
       <MicAccessAlert />
+      <ImportBusyAlert />
       <VerifyEmail />
+      <ImportExplainerAlert />
+      <PdnConsentAlert />
+      <ImportDialogHost />
+      <NoteImportDialog />
     </AppProvider>
   )
 }

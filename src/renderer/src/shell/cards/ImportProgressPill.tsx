@@ -1,0 +1,111 @@
+import { Icon } from '@kelo/ui'
+import { type MouseEvent, useId, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { Modal } from '../../components/modal/Modal.tsx'
+import { FloatingCard } from '../../components/progress/FloatingCard.tsx'
+import { ProgressCard } from '../../components/progress/ProgressCard.tsx'
+import type { State } from '../../state/appStore.ts'
+import type { ImportJob } from '../../state/jobs/slots.ts'
+import { useAppActions, useAppState } from '../../state/useApp.ts'
+
+const useTexts = () => useTranslation('importAndModels', { keyPrefix: 'importProgressPill' }).t
+
+/** Until recognition ends, the job is all there is of a recording. */
+const holdsOnlyCopy = (job: ImportJob) => job.source === 'recording' && job.phase === 'asr'
+
+function stageOf(job: ImportJob) {
+  if (job.audioOnly) return 'importing'
+  return job.source === 'diarization' ? 'diarizing' : 'processing'
+}
+
+function cancelLabelOf(job: ImportJob) {
+  if (holdsOnlyCopy(job)) return 'cancelRecordingAriaLabel'
+  if (job.phase === 'diarization') return 'cancelDiarizationAriaLabel'
+  return job.source === 'transcribeDeferred' ? 'cancelDeferredAriaLabel' : 'cancelAriaLabel'
+}
+
+function percentDone({ importJob, recordingProgress, diarizationProgress }: State): number {
+  if (importJob?.phase === 'asr') return Math.round(recordingProgress * 100)
+  return Math.round((diarizationProgress[importJob?.meetingId ?? ''] ?? 0) * 100)
+}
+
+/** The visible background job: an import, a transcription or a split by speakers. */
+export function ImportProgressPill() {
+  const job = useAppState((state) => state.importJob)
+  return job && <JobCard job={job} />
+}
+
+function JobCard({ job }: { job: ImportJob }) {
+  const t = useTexts()
+  const { openMeeting, cancelImportJob, dismissImportJob } = useAppActions()
+  const pct = useAppState(percentDone)
+  const queued = useAppState((state) => state.queuedRecordingJobs.map(({ title }) => title))
+  // The question is about one job: it must never stay open over the recording that moves up next.
+  const [askedAbout, setAskedAbout] = useState<ImportJob | null>(null)
+
+  const failed = job.phase === 'error'
+  const label = failed ? (job.message ?? t('defaultError')) : t(stageOf(job))
+  const meetingId = failed ? null : job.meetingId
+
+  function cross(event: MouseEvent) {
+    event.stopPropagation()
+    if (failed) dismissImportJob()
+    else if (holdsOnlyCopy(job)) setAskedAbout(job)
+    else cancelImportJob()
+  }
+
+  return (
+    <>
+      <FloatingCard
+        role="status"
+        aria-label={failed ? label : t('ariaLabel', { label, pct })}
+        style={meetingId ? { cursor: 'pointer' } : undefined}
+        onClick={meetingId ? () => openMeeting(meetingId) : undefined}
+      >
+        <ProgressCard
+          label={failed ? label : `${job.title} · ${label}`}
+          progress={pct}
+          error={failed}
+          queuedCount={queued.length}
+          queuedLabel={t('queuedLabel', { count: queued.length, titles: queued.join(', ') })}
+          action={{
+            icon: 'x',
+            label: t(failed ? 'dismiss' : cancelLabelOf(job)),
+            title: t(failed ? 'dismiss' : 'cancelTitle'),
+            onClick: cross,
+          }}
+        />
+      </FloatingCard>
+      {askedAbout === job && <CancelQuestion onClose={() => setAskedAbout(null)} />}
+    </>
+  )
+}
+
+function CancelQuestion({ onClose }: { onClose: () => void }) {
+  const t = useTexts()
+  const { cancelImportJob } = useAppActions()
+  const titleId = useId()
+
+  function discard() {
+    onClose()
+    cancelImportJob()
+  }
+
+  return (
+    <Modal className="dialog-compact" labelledBy={titleId} onClose={onClose}>
+      <div className="big-ic danger">
+        <Icon name="alert" size={24} />
+      </div>
+      <h2 id={titleId}>{t('confirmCancelTitle')}</h2>
+      <p className="sub">{t('confirmCancelBody')}</p>
+      <div className="confirm-actions">
+        <button type="button" className="btn" onClick={onClose}>
+          {t('confirmCancelDeny')}
+        </button>
+        <button type="button" className="btn danger" onClick={discard}>
+          {t('confirmCancelConfirm')}
+        </button>
+      </div>
+    </Modal>
+  )
+}
