@@ -1,4 +1,4 @@
-import type { CSSProperties, KeyboardEvent } from 'react'
+import { type CSSProperties, type KeyboardEvent, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { playback, usePlaybackTime } from '../../../lib/playback/playback.ts'
 import { formatPlayerTime } from './playerTime.ts'
@@ -18,16 +18,25 @@ const SECONDS_BY_KEY: Record<string, number> = { ArrowLeft: -5, ArrowRight: 5 }
 export function Scrubber({ meetingId, current, disabled, total }: ScrubberProps) {
   const { t } = useTranslation('audioPlayer')
   const time = usePlaybackTime()
-  const position = current ? time : 0
+  // The player reports a seek only once it is over; until then the thumb stays where it was put.
+  const [sought, setSought] = useState<{ from: number; to: number } | null>(null)
+  if (sought && (sought.from !== time || !current)) setSought(null)
+
+  const position = current ? (sought?.to ?? time) : 0
   const value = Math.min(position, total)
   // React's types know no custom properties.
   const fill = { '--played': `${total > 0 ? (value / total) * 100 : 0}%` } as CSSProperties
+
+  function seek(to: number) {
+    setSought({ from: time, to })
+    playback.seek(meetingId, to)
+  }
 
   function stepByKey(event: KeyboardEvent) {
     const step = SECONDS_BY_KEY[event.key]
     if (step === undefined) return
     event.preventDefault()
-    playback.seek(meetingId, Math.max(0, Math.min(total, position + step)))
+    seek(Math.max(0, Math.min(total, position + step)))
   }
 
   return (
@@ -42,7 +51,7 @@ export function Scrubber({ meetingId, current, disabled, total }: ScrubberProps)
         disabled={disabled}
         aria-label={t('seekAriaLabel')}
         aria-valuetext={formatPlayerTime(position)}
-        onChange={(event) => playback.seek(meetingId, event.target.valueAsNumber)}
+        onChange={(event) => seek(event.target.valueAsNumber)}
         onKeyDown={stepByKey}
       />
       <div className="scrubber-times mono muted">
