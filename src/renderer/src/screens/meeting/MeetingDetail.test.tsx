@@ -132,11 +132,15 @@ describe('the transcript', () => {
   })
 
   test('can be read but not edited during a split that the user asked for', async () => {
-    await show([aDialogue({ diarizationStatus: 'none' })], {
+    const meeting = aDialogue({ diarizationStatus: 'none' })
+    const { actions } = await show([meeting], {
       api: { diarize: () => new Promise(() => {}) },
     })
     expect(screen.getByText(/правки в нём не сохранятся/)).toBeDefined()
     await press('Разбить по спикерам')
+    // The answer to the save that the press itself set off.
+    act(() => actions.replaceMeeting(meeting))
+    expect(button('Разбить по спикерам')).toBeNull()
     expect(screen.getByRole('textbox').getAttribute('contenteditable')).toBe('false')
     expect(button('Отменить разбиение по спикерам')).toBeNull()
   })

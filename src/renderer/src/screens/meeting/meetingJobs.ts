@@ -13,6 +13,14 @@ export function transcriptionFailure(meeting: Meeting, slots: JobSlots): string 
   )?.message
 }
 
+/** The job counts too: the answer to an edit made just before the split still has the old status. */
+export function isSplitUnderWay(meeting: Meeting, slots: JobSlots): boolean {
+  return (
+    meeting.diarizationStatus === 'running' ||
+    jobsOf(meeting, slots).some((job) => job.phase === 'diarization')
+  )
+}
+
 /** The split that follows a transcription by itself. It is soon over, so the text waits for it. */
 export function isSplitAutomatic(meeting: Meeting, slots: JobSlots): boolean {
   return (
@@ -25,7 +33,7 @@ export function isSplitAutomatic(meeting: Meeting, slots: JobSlots): boolean {
 
 /** A split that the job card does not offer to cancel: queued, or left over from a restart. */
 export function isSplitWaiting(meeting: Meeting, state: AppState): boolean {
-  if (meeting.diarizationStatus !== 'running') return false
+  if (meeting.diarizationStatus === 'done' || !isSplitUnderWay(meeting, state)) return false
   const queued = state.queuedRecordingJobs.some((job) => job.meetingId === meeting.id)
   return queued || state.diarizationProgress[meeting.id] === undefined
 }

@@ -6,7 +6,7 @@ import { formatTranscriptWithSpeakers } from '../../../../../shared/transcriptTe
 import { useAppState } from '../../../state/useApp.ts'
 import { ExportButtons } from '../export/ExportButtons.tsx'
 import { isDocument, isSplit, isTranscribed } from '../meetingFacts.ts'
-import { isSplitAutomatic, isSplitWaiting } from '../meetingJobs.ts'
+import { isSplitAutomatic, isSplitUnderWay, isSplitWaiting } from '../meetingJobs.ts'
 import { Sheet, SheetAlert } from '../Sheet.tsx'
 import { QueuedSplit, SplitOffer } from './SplitControls.tsx'
 import { SpeakerView } from './speakers/SpeakerView.tsx'
@@ -34,6 +34,7 @@ export function TranscriptTab(props: TranscriptTabProps) {
 function TranscriptSheet(props: TranscriptTabProps) {
   const { meeting, cast, editor, audioGone, plainText, onPlainText } = props
   const { t } = useTranslation('meetingDetail')
+  const splitting = useAppState((s) => isSplitUnderWay(meeting, s))
   const splittingByItself = useAppState((s) => isSplitAutomatic(meeting, s))
   const splitWaiting = useAppState((s) => isSplitWaiting(meeting, s))
   const editing = useTranscriptEditing(meeting)
@@ -42,7 +43,7 @@ function TranscriptSheet(props: TranscriptTabProps) {
   const name = t(isDocument(meeting) ? 'tabNote' : 'tabTranscript')
   const split = isSplit(meeting)
   const bySpeakers = split && !plainText
-  const canSplit = meeting.diarizationStatus === 'none' && !isDocument(meeting) && !audioGone
+  const canSplit = !split && !splitting && !isDocument(meeting) && !audioGone
   const count = cast.shown.length
 
   const exportText = () =>
@@ -70,7 +71,7 @@ function TranscriptSheet(props: TranscriptTabProps) {
         speakerName={cast.nameOf}
         variant={isDocument(meeting) ? 'note' : 'plain'}
         // A split rebuilds the text from the recognised words, so an edit made now would vanish.
-        readOnly={meeting.diarizationStatus === 'running'}
+        readOnly={splitting}
       />
     )
   }
@@ -88,7 +89,7 @@ function TranscriptSheet(props: TranscriptTabProps) {
         </>
       }
     >
-      {canSplit && !splittingByItself && <SplitOffer meetingId={meeting.id} />}
+      {canSplit && <SplitOffer meetingId={meeting.id} />}
       {splitWaiting && <QueuedSplit meetingId={meeting.id} />}
       {body()}
       {editing.failed && <SheetAlert>{t('saveTranscriptError')}</SheetAlert>}

@@ -13,7 +13,7 @@ export function useReveal({ diarizationStatus: status }: Meeting): boolean {
   if (status !== seen) {
     setSeen(status)
     // Turns that are still moving in would spoil the scroll to a citation.
-    setReveal(seen === 'running' && status === 'done' && !seeking)
+    setReveal(status === 'done' && !seeking)
   }
 
   useEffect(() => {
