@@ -1,0 +1,52 @@
+import { openMeeting, seedMeeting } from '../support/meetings.ts'
+import { expect, test } from '../support/test.ts'
+import { meetingScreen } from './screen.ts'
+
+test("audio starts at a note's time, plays on everywhere and stops when it is deleted", async ({
+  page,
+  kelo,
+}) => {
+  const app = await kelo.launch()
+  const meeting = await seedMeeting(kelo, app, { upTo: 'audio', durationSec: 600 })
+  const other = await seedMeeting(kelo, app, { title: 'Другая' })
+  await app.bridge.kelo.saveNotes({
+    meetingId: meeting.id,
+    notes: [{ id: 'n1', text: 'Сроки', atSec: 342 }],
+  })
+  await page.reload()
+  const { button, tab } = meetingScreen(page)
+  const scrubber = page.getByRole('slider', { name: 'позиция воспроизведения' })
+  const position = async () => Number(await scrubber.inputValue())
+  const pill = page.locator('.floating.playback')
+
+  await openMeeting(page, app, meeting)
+  await tab('Заметки').click()
+  await button('Время заметки 05:42').click()
+  await expect(button('пауза')).toBeVisible()
+  await expect.poll(position).toBeGreaterThan(342)
+
+  await openMeeting(page, app, other)
+  await tab('Аудио').click()
+  await expect(scrubber).toBeDisabled()
+  await page.keyboard.press('ControlOrMeta+k')
+  await expect(pill.getByRole('button', { name: 'Пауза' })).toBeVisible()
+
+  await openMeeting(page, app, meeting)
+  await button('Расшифровать').click()
+  await expect(page.getByText('Транскрипт · 2 участника')).toBeVisible()
+  await tab('Аудио').click()
+  await button('пауза').click()
+  expect(await position()).toBeGreaterThan(342)
+  await scrubber.fill('100')
+  await scrubber.press('ArrowRight')
+  await expect(page.locator('.scrubber-times > span')).toHaveText(['1:45', '10:00'])
+
+  await button('играть').click()
+  await button('удалить аудио').click()
+  await button('Удалить').click()
+  await expect(page.getByText('Аудио этой встречи недоступно')).toBeVisible()
+  await tab('Заметки').click()
+  await expect(page.getByText('Сроки', { exact: true })).toBeVisible()
+  await expect(button('Время заметки 05:42')).toHaveCount(0)
+  await expect(pill).toHaveCount(0)
+})

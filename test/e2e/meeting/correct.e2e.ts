@@ -1,0 +1,122 @@
+import fs from 'node:fs'
+import path from 'node:path'
+import { openMeeting, seedDocument, seedMeeting, storedMeeting } from '../support/meetings.ts'
+import { expect, test } from '../support/test.ts'
+import { meetingScreen } from './screen.ts'
+
+test('a meeting is split, corrected, filed and still so after a restart, then deleted alone', async ({
+  page,
+  kelo,
+}) => {
+  const app = await kelo.launch()
+  const meeting = await seedMeeting(kelo, app, { upTo: 'text' })
+  await seedDocument(kelo, app, { title: 'Устав', text: 'Правила', project: 'Альфа' })
+  await page.reload()
+  await openMeeting(page, app, meeting)
+  const { button, tab, editor, menuItem, dialogButton, speakerNames, typeAfter } =
+    meetingScreen(page)
+  const meetingFiles = () =>
+    fs
+      .globSync('**/meeting.md', { cwd: kelo.meetingsDir })
+      .map((file) => fs.readFileSync(path.join(kelo.meetingsDir, file), 'utf8'))
+
+  await test.step('an edit made before the split never overwrites it', async () => {
+    await typeAfter(/привет/i, ' черновик')
+    await button('Разбить по спикерам').click()
+    await expect(speakerNames).toHaveCount(2)
+    await expect(editor('Транскрипт')).not.toContainText('черновик')
+  })
+
+  await test.step('speakers are renamed, added and merged', async () => {
+    await typeAfter(/пятницу/, ' вечером')
+    await speakerNames.first().fill('я'.repeat(81))
+    await page.keyboard.press('Enter')
+    await expect(speakerNames.first()).toHaveValue('Спикер 1')
+    await speakerNames.first().fill('Анна')
+    await page.keyboard.press('Enter')
+
+    await button('Анна').last().click()
+    await menuItem('Новый спикер').click()
+    await expect(button('Спикер 3')).toBeFocused()
+    await expect(page.getByText('Транскрипт · 3 участника')).toBeVisible()
+
+    await button('Действия со спикером Спикер 2').click()
+    await menuItem('Объединить с…').click()
+    await menuItem('Спикер 3').click()
+    await dialogButton('Объединить').click()
+    await expect(button('Спикер 3')).toHaveCount(2)
+    await editor('Транскрипт').press('ControlOrMeta+z')
+    await expect(speakerNames).toHaveCount(2)
+  })
+
+  await test.step('it gets notes, a title, a tag and a project', async () => {
+    await tab('Заметки').click()
+    await editor('Заметки').click()
+    await page.keyboard.type('!Позвонить в банк')
+    await button('Копировать').click()
+    await expect(button('Скопировано')).toBeVisible()
+    expect((await app.host.seen()).clipboard).toEqual([{ text: '- (задача) Позвонить в банк' }])
+
+    await button('действия с записью').click()
+    await menuItem('Переименовать запись').click()
+    await page.keyboard.type(' Бюджет ')
+    await page.keyboard.press('Enter')
+    await expect(button('действия с записью')).toBeFocused()
+
+    await page.locator('.meeting-header .tag-add').click()
+    await page.keyboard.type('финансы')
+    await page.keyboard.press('Enter')
+    await page.getByRole('combobox', { name: 'Проект' }).click()
+    await page.getByRole('option', { name: 'Альфа' }).click()
+    await expect(page.getByRole('combobox', { name: 'Проект' })).toHaveText('Альфа')
+  })
+
+  await app.quit()
+  const again = await kelo.launch()
+  expect(await storedMeeting(again, meeting)).toMatchObject({
+    project: 'Альфа',
+    tags: ['финансы'],
+    notes: [{ text: 'Позвонить в банк', type: 'task' }],
+  })
+  expect(meetingFiles().join()).toMatch(/Анна: привет.*\n.*Спикер 3: .*пятницу\.? вечером/is)
+
+  await openMeeting(page, again, { id: meeting.id, title: 'Бюджет' })
+  const exported = kelo.scratch('exported.md')
+  await again.host.willAnswer('saveFile', exported)
+  await button('Скачать').click()
+  await expect(button('Скачано')).toBeVisible()
+  expect(fs.readFileSync(exported, 'utf8')).toMatch(/^\[00:0\d\] Анна: привет/i)
+
+  await button('действия с записью').click()
+  await menuItem('Удалить запись').click()
+  await dialogButton('Удалить').click()
+  await expect(page.locator('main[data-screen=library]')).toBeVisible()
+  expect(await again.bridge.kelo.listMeetings()).toMatchObject([{ title: 'Устав' }])
+  expect(meetingFiles()).toEqual([expect.stringContaining('Правила')])
+})
+
+test('one word changed in a Markdown document leaves the rest as it was', async ({
+  page,
+  kelo,
+}) => {
+  const text = [
+    '# План запуска',
+    'Вводный __абзац__ со *звёздочками*.',
+    '## Шаги',
+    '* собрать отзывы\n* починить поиск\n  1. по тегам',
+    '| Кто | Срок |\n|-----|:----:|\n| Анна | май |',
+  ].join('\n\n')
+  const app = await kelo.launch()
+  const document = await seedDocument(kelo, app, { title: 'План', text })
+  await page.reload()
+  await openMeeting(page, app, document)
+  const { leaveEditor } = meetingScreen(page)
+
+  await page.getByText('собрать отзывы').click({ position: { x: 40, y: 10 } })
+  await page.keyboard.press('End')
+  await page.keyboard.type(' клиентов')
+  await leaveEditor()
+  await expect
+    .poll(async () => (await storedMeeting(app, document))?.segments.map(({ text }) => text))
+    .toEqual(document.segments.map(({ text }) => text.replace('отзывы', 'отзывы клиентов')))
+})

@@ -1,0 +1,129 @@
+import type { Meeting } from '@kelo/shared-types'
+import type { Page } from '@playwright/test'
+import type { Installation } from '../support/kelo.ts'
+import { openMeeting, seedMeeting, storedMeeting } from '../support/meetings.ts'
+import { expect, test } from '../support/test.ts'
+import { meetingScreen, refuseEdits } from './screen.ts'
+
+async function launchWithTwoMeetings(page: Page, kelo: Installation) {
+  const app = await kelo.launch()
+  async function seed(title: string) {
+    const { id: meetingId } = await seedMeeting(kelo, app, { title })
+    return app.bridge.kelo.saveSummary({ meetingId, summaryMd: `Итоги: ${title}` })
+  }
+  const [a, b] = [await seed('Первая'), await seed('Вторая')]
+  await page.reload()
+  await openMeeting(page, app, a)
+  return {
+    a,
+    b,
+    open: (meeting: Meeting) => openMeeting(page, app, meeting),
+    stored: (meeting: Meeting) => storedMeeting(app, meeting),
+  }
+}
+
+const textOf = (meeting?: Meeting) => meeting?.segments.map(({ text }) => text).join(' ')
+
+test('nothing begun in one meeting reaches the next, and typed text is saved to its own', async ({
+  page,
+  kelo,
+}) => {
+  const { a, b, open, stored } = await launchWithTwoMeetings(page, kelo)
+  const { button, tab, editor, menuItem, speakerNames, typeAfter, leaveEditor } =
+    meetingScreen(page)
+  const untouched = await stored(b)
+
+  async function choose(item: string) {
+    await button('действия с записью').click()
+    await menuItem(item).click()
+  }
+  const beginnings = {
+    transcript: () => typeAfter(/пятницу/, ' вечером'),
+    async summary() {
+      await tab('Саммари').click()
+      await typeAfter('Итоги', ' и планы')
+    },
+    async title() {
+      await choose('Переименовать запись')
+      await page.keyboard.type('Чужое название')
+    },
+    speakerName: () => speakerNames.first().fill('Чужое имя'),
+    deletion: () => choose('Удалить запись'),
+    async audioDeletion() {
+      await tab('Аудио').click()
+      await button('удалить аудио').click()
+    },
+  }
+  for (const [name, begin] of Object.entries(beginnings)) {
+    await test.step(name, async () => {
+      await open(a)
+      await begin()
+      await open(b)
+      await expect(page.getByRole('dialog')).toHaveCount(0)
+      await page.keyboard.press('Enter')
+      await editor('Транскрипт').press('ControlOrMeta+z')
+      await leaveEditor()
+    })
+  }
+  await tab('Аудио').click()
+  await expect(button('удалить аудио')).toBeVisible()
+
+  await open(a)
+  await typeAfter(/спасибо/, ' всем')
+  await page.keyboard.press('ControlOrMeta+k')
+  await expect.poll(async () => textOf(await stored(a))).toMatch(/вечером.* всем/)
+  expect((await stored(a))?.summaryMd).toBe('Итоги: Первая и планы')
+  expect(await stored(b)).toEqual(untouched)
+})
+
+test('a failed save is shown, waits for the next visit and is sent again', async ({
+  page,
+  kelo,
+}) => {
+  const { a, b, open, stored } = await launchWithTwoMeetings(page, kelo)
+  const { tab, editor, alert, typeAfter, leaveEditor } = meetingScreen(page)
+  const edits = [
+    { name: 'Транскрипт', failure: 'транскрипт', type: () => typeAfter(/пятницу/, ' правка') },
+    { name: 'Саммари', failure: 'саммари', type: () => typeAfter('Итоги', ' правка') },
+    {
+      name: 'Заметки',
+      failure: 'заметку',
+      type: () => editor('Заметки').pressSequentially('правка'),
+    },
+  ]
+
+  for (const { name, failure, type } of edits) {
+    await test.step(name, async () => {
+      const acceptEdits = refuseEdits(kelo)
+      await tab(name).click()
+      await type()
+      await leaveEditor()
+      await expect(alert).toContainText(`Не удалось сохранить ${failure}`)
+
+      await open(b)
+      await tab(name).click()
+      await expect(alert).toHaveCount(0)
+      await open(a)
+      await tab(name).click()
+      await expect(alert).toBeVisible()
+      await expect(editor(name)).toContainText('правка')
+
+      acceptEdits()
+      await editor(name).focus()
+      await leaveEditor()
+      await expect(alert).toHaveCount(0)
+    })
+  }
+  const saved = await stored(a)
+  expect(textOf(saved)).toContain('правка')
+  expect(saved).toMatchObject({ summaryMd: 'Итоги: Первая правка', notes: [{ text: 'правка' }] })
+
+  refuseEdits(kelo)
+  await tab('Саммари').click()
+  await typeAfter('Итоги', ' лишнее')
+  await leaveEditor()
+  await expect(alert).toBeVisible()
+  await editor('Саммари').press('Escape')
+  await expect(alert).toHaveCount(0)
+  await expect(editor('Саммари')).toHaveText('Итоги: Первая правка')
+})

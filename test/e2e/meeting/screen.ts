@@ -1,0 +1,40 @@
+import path from 'node:path'
+import type { Locator, Page } from '@playwright/test'
+import Database from 'better-sqlite3'
+import type { Installation } from '../support/kelo.ts'
+
+/** The meeting screen's controls, by their Russian names. */
+export function meetingScreen(page: Page) {
+  const main = page.getByRole('main')
+  const named = (role: Parameters<Page['getByRole']>[0], scope: Page | Locator) => (name: string) =>
+    scope.getByRole(role, { name, exact: true })
+
+  return {
+    button: named('button', main),
+    tab: named('tab', main),
+    editor: named('textbox', main),
+    menuItem: named('menuitem', page),
+    dialogButton: named('button', page.getByRole('dialog')),
+    speakerNames: main.getByRole('combobox', { name: 'имя спикера' }),
+    alert: main.getByRole('alert'),
+
+    /** Types at the end of a short text, and leaves the caret there. */
+    async typeAfter(text: string | RegExp, typed: string) {
+      await main.getByRole('textbox').getByText(text).click()
+      await page.keyboard.press('End')
+      await page.keyboard.type(typed)
+    },
+    leaveEditor: () => main.getByRole('heading', { level: 1 }).click(),
+  }
+}
+
+/** Has the index database refuse every edit of a meeting, until the returned function is called. */
+export function refuseEdits(kelo: Installation): () => void {
+  function run(sql: string) {
+    const db = new Database(path.join(kelo.userData, 'index.db'))
+    db.exec(sql)
+    db.close()
+  }
+  run(`CREATE TRIGGER refuse BEFORE UPDATE ON meetings BEGIN SELECT RAISE(ABORT, 'disk full'); END`)
+  return () => run('DROP TRIGGER refuse')
+}

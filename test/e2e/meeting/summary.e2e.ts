@@ -1,0 +1,110 @@
+import { openMeeting, seedMeeting, storedMeeting } from '../support/meetings.ts'
+import { signIn } from '../support/signIn.ts'
+import { expect, test } from '../support/test.ts'
+import { meetingScreen } from './screen.ts'
+
+test('a summary is made after consent, edited, made again and cancelled', async ({
+  page,
+  kelo,
+  backend,
+}) => {
+  const app = await kelo.launch()
+  const meeting = await seedMeeting(kelo, app)
+  await app.bridge.kelo.saveNotes({
+    meetingId: meeting.id,
+    notes: [{ id: 'n1', text: 'Спросить про НДС' }],
+  })
+  await signIn(page, app, backend.addAccount())
+  await openMeeting(page, app, meeting)
+  const { button, tab, editor, dialogButton, typeAfter, leaveEditor } = meetingScreen(page)
+  const summary = editor('Саммари')
+  const storedSummary = async () => (await storedMeeting(app, meeting))?.summaryMd
+
+  await test.step('no text leaves the device before the consent', async () => {
+    await tab('Саммари').click()
+    await button('Один на один').click()
+    await button('Сгенерировать').click()
+    await dialogButton('Отмена').click()
+    await button('Сгенерировать').click()
+    await expect(page.getByRole('dialog', { name: /Отправить текст записей/ })).toBeVisible()
+    expect(backend.requests('POST /agent')).toEqual([])
+
+    await dialogButton('Согласен, сделать саммари').click()
+    await expect(summary).toContainText(/Один на один.*Спросить про НДС/)
+  })
+
+  await typeAfter('Спросить про НДС', ' завтра')
+  await leaveEditor()
+  await expect.poll(storedSummary).toContain('НДС завтра')
+
+  await test.step('a new summary replaces the text even under the caret', async () => {
+    const answer = backend.once('POST /agent').hold()
+    await button('Пересоздать саммари').click()
+    await dialogButton('Стандарт').click()
+    await page.getByRole('switch', { name: 'Учесть мои заметки' }).click()
+    await dialogButton('Пересоздать саммари').click()
+    await answer.arrived
+    await typeAfter('Спросить про НДС', ' утром')
+    answer.release()
+
+    await expect(summary).toContainText('Стандарт')
+    await summary.press('ControlOrMeta+z')
+    await leaveEditor()
+    await expect(summary).not.toContainText('НДС')
+    expect(JSON.stringify(backend.requests('POST /agent').at(-1)?.body)).not.toContain('НДС')
+  })
+
+  await test.step('a generation is cancelled from any tab', async () => {
+    const answer = backend.once('POST /agent').hold()
+    await button('Пересоздать саммари').click()
+    await dialogButton('Пересоздать саммари').click()
+    await answer.arrived
+    await tab('Транскрипт').click()
+    await expect(page.getByText('Планёрка · Пересоздаём…')).toBeVisible()
+    await button('Отменить').click()
+    await backend.requests('POST /agent').at(-1)?.closed
+    await expect(page.getByText(/^Планёрка ·/)).toHaveCount(0)
+    expect(await storedSummary()).toMatch(/^## Стандарт[^#]*$/)
+  })
+})
+
+test('a guest, a spent quota and an offline start each get their own view', async ({
+  page,
+  kelo,
+  backend,
+}) => {
+  const app = await kelo.launch()
+  const meeting = await seedMeeting(kelo, app)
+  const { button, tab, alert } = meetingScreen(page)
+  await page.reload()
+  await openMeeting(page, app, meeting)
+  await tab('Саммари').click()
+  await button('Войти').click()
+  await expect(page.locator('.app[data-gate=signIn]')).toBeVisible()
+
+  await signIn(page, app, backend.addAccount({ hasCloudConsent: true }))
+  await openMeeting(page, app, meeting)
+  await tab('Саммари').click()
+  const refusal = {
+    code: 'device_free_pool_exhausted',
+    neededSeconds: 2700,
+    availableSeconds: 1200,
+  }
+  backend.once('POST /agent').answer(402, refusal)
+  await button('Сгенерировать').click()
+  await expect(alert).toContainText(/нужно 45 мин.*доступно 20 мин/)
+  await expect(page.getByRole('button', { name: /Сгенерировать|Попробовать снова/ })).toHaveCount(0)
+  await button('Скрыть').click()
+  await expect(alert).toHaveCount(0)
+
+  await app.quit()
+  await backend.goOffline()
+  await openMeeting(page, await kelo.launch(), meeting)
+  await tab('Саммари').click()
+  await button('Проверить снова').click()
+  await expect(page.getByText('Связи с сервером всё ещё нет')).toBeVisible()
+  await backend.goOnline()
+  // The application looks for the service by itself too, and may be the first to find it.
+  await page.getByRole('button', { name: /Проверить снова|Стандарт/ }).click()
+  await expect(button('Сгенерировать')).toBeEnabled()
+})
