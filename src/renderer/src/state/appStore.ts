@@ -1,5 +1,5 @@
 import type { ResolvedTheme, UserProfile } from '@kelo/shared-types'
-import { DEFAULT_PROJECT_NAME } from '../../../shared/projects.ts'
+import { DEFAULT_PROJECT_NAME, projectOf } from '../../../shared/projects.ts'
 import { FALLBACK_USER, profileFromAccount } from '../lib/accountProfile.ts'
 import { resolveTheme } from '../lib/colorScheme.ts'
 import { createStore, isSame, type Store } from '../lib/store.ts'
@@ -28,7 +28,7 @@ function projectNamesOf(state: StoredState, previous?: State): string[] {
   if (previous?.meetings === meetings && previous.projectsExtra === projectsExtra) {
     return previous.projectNames
   }
-  const inUse = meetings.map(({ project }) => project || DEFAULT_PROJECT_NAME)
+  const inUse = meetings.map(projectOf)
   const names = [...new Set([...inUse, ...projectsExtra, DEFAULT_PROJECT_NAME])]
   return previous && isSame(names, previous.projectNames) ? previous.projectNames : names
 }

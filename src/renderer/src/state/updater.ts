@@ -10,13 +10,13 @@ import { isCapturing, reportedPhase } from './recordingState.ts'
 /** Waiting jobs count too: the main process already has them. */
 const activeJobs = (state: State) => allJobs(state).filter(({ phase }) => phase !== 'error')
 
-function isRecordingBusy(state: State): boolean {
+export function isRecordingBusy(state: State): boolean {
   const phase = reportedPhase(state)
   if (isCapturing(phase) || phase === 'processing') return true
   return activeJobs(state).some(({ source }) => source === 'recording')
 }
 
-function isImportBusy(state: State): boolean {
+export function isImportBusy(state: State): boolean {
   return activeJobs(state).some(({ source }) => source !== 'recording')
 }
 

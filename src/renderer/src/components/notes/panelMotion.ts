@@ -1,4 +1,5 @@
 import { flushSync } from 'react-dom'
+import { REDUCED_MOTION } from '../../lib/reducedMotion.ts'
 
 export type NotesMode = 'ordinary' | 'collapsed' | 'expanded'
 
@@ -31,8 +32,6 @@ const NOTES_FOCUS_DURATION_MS = 240
 const NOTES_COLLAPSE_DURATION_MS = 180
 const GEOMETRY_EASING = 'cubic-bezier(0.16, 1, 0.3, 1)'
 const CONTROLS_FADE = { duration: 120, easing: 'ease-out' }
-
-export const REDUCED_MOTION = '(prefers-reduced-motion: reduce)'
 
 const sizeOf = ({ width, height }: DOMRect) => ({ width: `${width}px`, height: `${height}px` })
 

@@ -1,9 +1,9 @@
 import { type MouseEvent, useLayoutEffect, useRef, useState } from 'react'
+import { prefersReducedMotion } from '../../lib/reducedMotion.ts'
 import {
   createPanelMotion,
   type NotesMode,
   type PanelParts,
-  REDUCED_MOTION,
   type TransitionControls,
   watchInterruptions,
 } from './panelMotion.ts'
@@ -16,7 +16,7 @@ export interface PanelModeProps {
 }
 
 /** A click made with the keyboard counts zero presses. */
-const wantsMotion = (click: MouseEvent) => click.detail > 0 && !matchMedia(REDUCED_MOTION).matches
+const wantsMotion = (click: MouseEvent) => click.detail > 0 && !prefersReducedMotion()
 
 /** Takes the panel from mode to mode with its motion, and keeps the list's scroll offset in each. */
 export function usePanelModes({ mode, onModeChange, onTransitionControlsChange }: PanelModeProps) {

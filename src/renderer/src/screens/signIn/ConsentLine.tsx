@@ -2,7 +2,7 @@ import { PROD_WEB_BASE_URL } from '@kelo/shared-types'
 import { Checkbox } from '@kelo/ui'
 import { useId } from 'react'
 import { useTranslation } from 'react-i18next'
-import { openSitePage } from './openSitePage.ts'
+import { openExternal } from '../../lib/openExternal.ts'
 
 interface ConsentLineProps {
   given: boolean
@@ -16,7 +16,7 @@ function DocumentLink({ path, children }: { path: string; children: string }) {
       href={PROD_WEB_BASE_URL + path}
       onClick={(event) => {
         event.preventDefault()
-        openSitePage(path)
+        openExternal(path)
       }}
     >
       {children}

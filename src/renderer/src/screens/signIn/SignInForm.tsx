@@ -1,12 +1,12 @@
 import { Icon, KeloLogo } from '@kelo/ui'
 import { useTranslation } from 'react-i18next'
 import { currentLocale } from '../../i18n/i18n.ts'
+import { openExternal } from '../../lib/openExternal.ts'
 import { siteLink } from '../../lib/siteLink.ts'
 import { GateLayout } from '../gate/GateLayout.tsx'
 import { ConsentLine } from './ConsentLine.tsx'
 import { CredentialField } from './CredentialField.tsx'
 import { canSubmit } from './formState.ts'
-import { openSitePage } from './openSitePage.ts'
 import type { SignInControls } from './useSignInForm.ts'
 
 interface SignInFormProps extends SignInControls {
@@ -31,7 +31,7 @@ function SiteButton({ path, children }: { path: string; children: string }) {
     <button
       type="button"
       className="link-btn sign-in-link"
-      onClick={() => openSitePage(siteLink(path, currentLocale()))}
+      onClick={() => openExternal(siteLink(path, currentLocale()))}
     >
       {children}
     </button>

@@ -1,0 +1,68 @@
+import { classNames } from '@kelo/ui'
+import { type KeyboardEvent, useEffect, useRef } from 'react'
+
+interface InlineFieldProps {
+  label: string
+  initial?: string
+  placeholder?: string
+  className: string
+  /** What becomes of the typed text when the focus leaves. */
+  onLeave: 'commit' | 'discard'
+  onCommit: (typed: string) => void
+  /** After a key, the owner gives the focus back to the control that the field replaced. */
+  onClose: (how: { byKey: boolean }) => void
+}
+
+/** A text field that stands in for a label during one edit. Enter commits and Escape discards. */
+export function InlineField(props: InlineFieldProps) {
+  const { label, initial, placeholder, className, onLeave, onCommit, onClose } = props
+  const field = useRef<HTMLInputElement>(null)
+  // The field loses the focus as it closes, and that must not end the edit a second time.
+  const ended = useRef(false)
+
+  useEffect(() => {
+    field.current?.focus()
+    field.current?.select()
+  }, [])
+
+  function end(outcome: 'commit' | 'discard', how: { byKey: boolean }) {
+    if (ended.current || !field.current) return
+    ended.current = true
+    if (outcome === 'commit') onCommit(field.current.value)
+    onClose(how)
+  }
+
+  function handleKey(event: KeyboardEvent) {
+    if (event.nativeEvent.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return
+    // Or Enter would go on to press the control that takes the focus.
+    event.preventDefault()
+    end(event.key === 'Enter' ? 'commit' : 'discard', { byKey: true })
+  }
+
+  return (
+    <input
+      ref={field}
+      className={classNames('input', className)}
+      aria-label={label}
+      placeholder={placeholder}
+      defaultValue={initial}
+      onKeyDown={handleKey}
+      onBlur={() => end(onLeave, { byKey: false })}
+    />
+  )
+}
+
+/** For the control that a field replaces, which can take the focus only once it is drawn again. */
+export function useFocusReturn() {
+  const wanted = useRef(false)
+  return {
+    ref(control: HTMLElement | null) {
+      if (!control || !wanted.current) return
+      wanted.current = false
+      control.focus()
+    },
+    after({ byKey }: { byKey: boolean }) {
+      wanted.current = byKey
+    },
+  }
+}
