@@ -1,0 +1,47 @@
+import { type Meeting, usedParticipantIds } from '@kelo/shared-types'
+import { Icon } from '@kelo/ui'
+import { useTranslation } from 'react-i18next'
+
+/** The first thing that a recording still lacks. A document lacks nothing. */
+function unfinishedWork({ kind, transcriptStatus = 'done', diarizationStatus }: Meeting) {
+  if (kind === 'note') return null
+  if (transcriptStatus !== 'done') return 'notTranscribed'
+  if (diarizationStatus === 'none') return 'noSpeakers'
+  return diarizationStatus === 'running' ? 'diarizing' : null
+}
+
+export function StatusBadges({ meeting }: { meeting: Meeting }) {
+  const { t } = useTranslation('library')
+  const unfinished = unfinishedWork(meeting)
+
+  return (
+    <div className="meeting-card-badges">
+      {unfinished && (
+        <span className="badge">
+          {unfinished === 'diarizing' && <span className="spinner" />}
+          {t(`card.${unfinished}`)}
+        </span>
+      )}
+      {meeting.summaryGenerated && (
+        <span className="badge brass">
+          <Icon name="sparkle" size={11} />
+          {t('card.summaryBadge')}
+        </span>
+      )}
+    </div>
+  )
+}
+
+export function CardMeta({ meeting }: { meeting: Meeting }) {
+  const { t } = useTranslation('library')
+  const { kind, dateLabel: date, time, durationMin: min, diarizationStatus } = meeting
+
+  function facts(): string[] {
+    if (kind === 'note') return [t('card.noteMeta', { date })]
+    const when = t('card.meta', { date, time, min })
+    if (diarizationStatus !== 'done') return [when]
+    return [when, t('card.participants', { count: usedParticipantIds(meeting).length })]
+  }
+
+  return <p className="meeting-card-meta">{facts().join(' · ')}</p>
+}
