@@ -16,3 +16,9 @@ export function writeStored(key: StorageKey, value: string): void {
     localStorage.setItem(key, value)
   } catch {}
 }
+
+export function removeStored(key: StorageKey): void {
+  try {
+    localStorage.removeItem(key)
+  } catch {}
+}

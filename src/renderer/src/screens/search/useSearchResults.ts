@@ -1,0 +1,69 @@
+import type { SearchHit } from '@kelo/shared-types'
+import { resultsBucket } from '@kelo/validation'
+import { useEffect, useRef, useState } from 'react'
+import { createGeneration } from '../../../../shared/generation.ts'
+import { logFailure } from '../../lib/errors/logFailure.ts'
+import { useAppActions, useAppState } from '../../state/useApp.ts'
+import { rememberQuery } from './recentQueries.ts'
+
+const TYPING_PAUSE_MS = 200
+
+export interface SearchQuery {
+  /** As typed, untrimmed. */
+  text: string
+  /** Null searches all projects. */
+  project: string | null
+  tags: string[]
+}
+
+export const termOf = ({ text }: SearchQuery) => text.trim()
+
+export const isActive = (query: SearchQuery) => termOf(query) !== '' || query.tags.length > 0
+
+/** The hits of the last search that was answered, best first. */
+export function useSearchResults(query: SearchQuery): SearchHit[] {
+  const { searchMeetings, track } = useAppActions()
+  const projectNames = useAppState((state) => state.projectNames)
+  // A change to any meeting can change what is found.
+  const meetings = useAppState((state) => state.meetings)
+  const [hits, setHits] = useState<SearchHit[]>([])
+  const [runs] = useState(createGeneration)
+  const lastReported = useRef('')
+  if (!isActive(query) && hits.length > 0) setHits([])
+
+  useEffect(() => {
+    if (!isActive(query)) return
+    const { project: choice, tags } = query
+    const term = termOf(query)
+    const isCurrent = runs.current()
+
+    function record(found: SearchHit[]) {
+      const signature = [term, choice, tags].join('|')
+      if (signature !== lastReported.current) {
+        lastReported.current = signature
+        track('search_performed', { results_bucket: resultsBucket(found.length) })
+      }
+      if (found.length > 0) rememberQuery(term)
+    }
+
+    async function run() {
+      // A request never crosses the border of a project.
+      const scope = choice === null ? projectNames : [choice]
+      const answers = await Promise.all(
+        scope.map((project) => searchMeetings({ query: term, project, tags })),
+      )
+      if (!isCurrent()) return
+      const found = answers.flat().sort((one, other) => other.score - one.score)
+      setHits(found)
+      if (term) record(found)
+    }
+
+    const timer = setTimeout(() => run().catch(logFailure('search')), TYPING_PAUSE_MS)
+    return () => {
+      clearTimeout(timer)
+      runs.next()
+    }
+  }, [query, projectNames, meetings, runs, searchMeetings, track])
+
+  return hits
+}
