@@ -1,5 +1,6 @@
 import { classNames } from '@kelo/ui'
 import type { CSSProperties } from 'react'
+import { Sidebar } from '../screens/sidebar/Sidebar.tsx'
 import { useAppActions, useAppState } from '../state/useApp.ts'
 import { AgentToggle } from './AgentToggle.tsx'
 import { DropOverlay, useFileDrop } from './fileDrop.tsx'
@@ -13,7 +14,8 @@ export function MainLayout() {
   const { toggleAgent } = useAppActions()
   const agentOpen = useAppState((state) => state.agentOpen)
   const resizing = useAppState((state) => state.resizingPanel)
-  const { sidebarWidth, railWidth, withRail, compactAgent, mainWorkingWidth } = useLayout()
+  const { sidebarWidth, sidebarCompact, railWidth, withRail, compactAgent, mainWorkingWidth } =
+    useLayout()
   const { dragActive, dropHandlers } = useFileDrop()
 
   // The compact agent covers the screen, so it has to close before the user goes anywhere.
@@ -39,6 +41,7 @@ export function MainLayout() {
       style={columns}
       {...dropHandlers}
     >
+      <Sidebar renderedWidth={sidebarWidth} compact={sidebarCompact} onNavigate={onNavigate} />
       <MainView covered={compactAgent} />
       {dragActive && <DropOverlay />}
       {!agentOpen && <AgentToggle />}

@@ -1,21 +1,18 @@
 import { classNames } from '@kelo/ui'
 import { memo, type ReactNode } from 'react'
+import { Library } from '../screens/library/Library.tsx'
 import { MeetingDetail } from '../screens/meeting/MeetingDetail.tsx'
 import { Recording } from '../screens/recording/Recording.tsx'
-import type { Route } from '../state/appState.ts'
+import { Search } from '../screens/search/Search.tsx'
 import type { State } from '../state/appStore.ts'
 import { useAppState } from '../state/useApp.ts'
-
-type Screen = Exclude<Route, 'login' | 'onboarding'>
+import { type Screen, screenOf } from '../state/window/navigation.ts'
 
 const SCREENS: Partial<Record<Screen, ReactNode>> = {
+  library: <Library />,
   recording: <Recording />,
+  search: <Search />,
   meeting: <MeetingDetail />,
-}
-
-/** The routes of the gates stay behind once the user is through, and then mean the library. */
-function screenOf({ route }: State): Screen {
-  return route === 'login' || route === 'onboarding' ? 'library' : route
 }
 
 /** Notes are typed in a narrow window beside the call, so they shrink with it. */

@@ -9,6 +9,13 @@ import { storeShowMyRecordings } from '../preferences.ts'
 
 const NO_SEEK = { pendingSeekSeconds: null, pendingSeekPlay: false }
 
+export type Screen = Exclude<Route, 'login' | 'onboarding'>
+
+/** The routes of the gates stay behind once the user is through, and then mean the library. */
+export function screenOf({ route }: StoredState): Screen {
+  return route === 'login' || route === 'onboarding' ? 'library' : route
+}
+
 /** The change that shows a meeting on the given tab. */
 export function meetingScreen(id: string, meetingTab: MeetingTab): Partial<StoredState> {
   return { route: 'meeting', selectedMeetingId: id, meetingTab, ...NO_SEEK }

@@ -1,0 +1,59 @@
+import { classNames, Resizer } from '@kelo/ui'
+import { memo, useRef } from 'react'
+import { useAppActions } from '../../state/useApp.ts'
+import { AccountArea } from './account/AccountArea.tsx'
+import { BrandRow } from './BrandRow.tsx'
+import { MainActions, MainDestinations } from './MainItems.tsx'
+import { Projects } from './projects/Projects.tsx'
+import { RecentMeetings } from './RecentMeetings.tsx'
+import { useSidebarShape } from './shape.ts'
+import './sidebar.css'
+
+interface SidebarProps {
+  /** The width that the shell gives the column. */
+  renderedWidth?: number
+  compact?: boolean
+  /** Called first by every control that leads to another screen. */
+  onNavigate?: () => void
+}
+
+export const Sidebar = memo(function Sidebar(props: SidebarProps) {
+  const { renderedWidth, compact = false, onNavigate } = props
+  const { setSidebarWidth, setResizingPanel } = useAppActions()
+  const recordButton = useRef<HTMLButtonElement>(null)
+  const shape = useSidebarShape(compact)
+  const section = { shape, onNavigate }
+
+  return (
+    <aside
+      className={classNames(
+        'sidebar',
+        shape.modeCollapsed && 'narrow',
+        shape.collapsed && 'collapsed',
+      )}
+    >
+      <div className="sidebar-column">
+        <BrandRow shape={shape} renderedWidth={renderedWidth} />
+        <MainActions {...section} recordButton={recordButton} />
+        <div className="sidebar-list">
+          <MainDestinations {...section} />
+          <Projects
+            {...section}
+            onInterrupted={() => recordButton.current?.focus({ preventScroll: true })}
+          />
+          {!shape.collapsed && <RecentMeetings onNavigate={onNavigate} />}
+        </div>
+        <AccountArea shape={shape} />
+      </div>
+      {!shape.collapsed && (
+        // The sidebar starts at the window's edge, so the pointer's position is the width.
+        <Resizer
+          side="right"
+          onResize={setSidebarWidth}
+          onDragStart={() => setResizingPanel(true)}
+          onDragEnd={() => setResizingPanel(false)}
+        />
+      )}
+    </aside>
+  )
+})

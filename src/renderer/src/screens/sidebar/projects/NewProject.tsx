@@ -1,0 +1,100 @@
+import { CloseButton } from '@kelo/ui'
+import { type FormEvent, useId, useRef, useState } from 'react'
+import { createPortal } from 'react-dom'
+import { useTranslation } from 'react-i18next'
+import { InlineField, useFocusReturn } from '../../../components/inlineField/InlineField.tsx'
+import { Modal } from '../../../components/modal/Modal.tsx'
+import { useAppActions } from '../../../state/useApp.ts'
+import { NavItem } from '../NavItem.tsx'
+import type { SectionProps } from '../shape.ts'
+
+/** Turns into a field where there is room for one, and opens a dialog where there can be none. */
+export function NewProject({ shape, onNavigate }: SectionProps) {
+  const { t } = useTranslation('sidebar')
+  const { addProject, setSidebarMode } = useAppActions()
+  const [open, setOpen] = useState(false)
+  const focusReturn = useFocusReturn()
+
+  function begin() {
+    if (shape.modeCollapsed && !shape.compact) setSidebarMode('expanded')
+    setOpen(true)
+  }
+
+  function create(name: string) {
+    onNavigate?.()
+    addProject(name)
+  }
+
+  if (open && !shape.modeCollapsed) {
+    return (
+      <InlineField
+        className="project-field"
+        label={t('projectNamePlaceholder')}
+        placeholder={t('projectNamePlaceholder')}
+        onLeave="discard"
+        onCommit={create}
+        onClose={(how) => {
+          focusReturn.after(how)
+          setOpen(false)
+        }}
+      />
+    )
+  }
+
+  return (
+    <>
+      <NavItem
+        ref={focusReturn.ref}
+        className="project-new"
+        icon="plusCircle"
+        label={t('newProject')}
+        inRail={shape.modeCollapsed}
+        onClick={begin}
+      />
+      {open && shape.compact && (
+        <NewProjectDialog onCreate={create} onClose={() => setOpen(false)} />
+      )}
+    </>
+  )
+}
+
+interface NewProjectDialogProps {
+  onCreate: (name: string) => void
+  onClose: () => void
+}
+
+function NewProjectDialog({ onCreate, onClose }: NewProjectDialogProps) {
+  const { t } = useTranslation(['sidebar', 'common'])
+  const titleId = useId()
+  const field = useRef<HTMLInputElement>(null)
+  const [name, setName] = useState('')
+  const blank = name.trim() === ''
+
+  function submit(event: FormEvent) {
+    event.preventDefault()
+    if (blank) return
+    onCreate(name)
+    onClose()
+  }
+
+  return createPortal(
+    <Modal labelledBy={titleId} initialFocusRef={field} onClose={onClose}>
+      <form className="dialog-form project-dialog" onSubmit={submit}>
+        <h2 id={titleId}>{t('newProject')}</h2>
+        <input
+          ref={field}
+          className="input"
+          aria-label={t('projectNamePlaceholder')}
+          placeholder={t('projectNamePlaceholder')}
+          value={name}
+          onChange={(event) => setName(event.target.value)}
+        />
+        <button type="submit" className="btn primary" disabled={blank}>
+          {t('createProject')}
+        </button>
+        <CloseButton className="set-close" aria-label={t('common:cancel')} onClick={onClose} />
+      </form>
+    </Modal>,
+    document.body,
+  )
+}
