@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next'
 import { FloatingCard } from '../../components/progress/FloatingCard.tsx'
 import { kelo } from '../../kelo.ts'
 import { logFailure } from '../../lib/errors/logFailure.ts'
-import { openSitePage } from '../../screens/signIn/openSitePage.ts'
+import { openExternal } from '../../lib/openExternal.ts'
 import { useAppActions, useAppState } from '../../state/useApp.ts'
 import './pdnConsentAlert.css'
 
@@ -47,7 +47,7 @@ function ConsentNotice() {
           href={CONSENT_PAGE}
           onClick={(event) => {
             event.preventDefault()
-            openSitePage(CONSENT_PAGE)
+            openExternal(CONSENT_PAGE)
           }}
         >
           {t('link')}

@@ -51,7 +51,7 @@ export function UpdatePill() {
     >
       <Icon name={ICONS[offer]} size={16} />
       <span className="account-lines">
-        <span className={classNames(offer !== 'blocked' && 'ellipsis')}>{label}</span>
+        <span className={classNames(offer === 'available' && 'ellipsis')}>{label}</span>
         {version && <span className="sidebar-subline">{t('update.version', { version })}</span>}
       </span>
       {act && <Icon name="chevronRight" size={14} />}
