@@ -79,7 +79,8 @@ test('on Windows the tray leads to the window, with its picks, meetings and file
   await choose(app, 'Participants', '3')
   await bringsWindowForward('Start Recording')
   await expect(recordingScreen(page)).toBeHidden()
-  await startRecording(page)
+  await prepareCapture(page)
+  await page.locator('[data-coach=record]').click()
   // While a recording runs, the menu shows what the page reports.
   await expect
     .poll(async () => (await host.tray())?.menu)
@@ -96,17 +97,11 @@ test('on Windows the tray leads to the window, with its picks, meetings and file
   expect(await meetingsOf(app)).toHaveLength(1)
 
   await bringsWindowForward('Recent meetings', 'Plan')
-  await expect(page.locator('main[data-screen]')).toHaveAttribute('data-screen', 'meeting')
+  await expect(page.getByRole('heading', { level: 1, name: 'Plan', exact: true })).toBeVisible()
 
-  const file = writeSampleRecording(kelo.scratch('call.wav'))
-  const opened = await page.evaluateHandle(() => {
-    const files: string[] = []
-    window.keloCapture?.onOpenFileFromDock((path) => files.push(path))
-    return files
-  })
-  await host.willAnswer('pickFile', file)
+  await host.willAnswer('pickFile', writeSampleRecording(kelo.scratch('call.wav')))
   await bringsWindowForward('Import File')
-  await expect.poll(() => opened.jsonValue()).toEqual([file])
+  await expect(page.getByRole('dialog').getByRole('textbox').first()).toHaveValue('call')
 })
 
 test('Quit asks until every recording is saved, and a discarded one leaves nothing', async ({
@@ -124,6 +119,10 @@ test('Quit asks until every recording is saved, and a discarded one leaves nothi
   await choose(app, 'Остановить')
   await expect.poll(() => host.heldMessages('asrWorker')).toBeGreaterThan(0)
 
+  // A second recording, begun and cancelled meanwhile, must not hide the first from the guard.
+  await page.locator('[data-coach=record]').click()
+  await host.willAnswer('confirm', true)
+  await choose(app, 'Отменить')
   await expect.poll(host.tray).toMatchObject({ image: 'white arch' })
   await choose(app, 'Выход')
   expect(await lastQuestion()).toBe('Завершить без сохранения?')

@@ -103,12 +103,11 @@ test('on Windows a signed update waits for the recording and the import, then in
   expect(await exited).toBe(0)
 })
 
-test('an installer that is not the signed one is refused before anything is touched', async ({
+test('the pill refuses an installer that is not the signed one, and installs one that is', async ({
   kelo,
   page,
   feed,
 }) => {
-  await withoutUi(page)
   feed.publish({ version, installer: Buffer.from('changed'), signedFor: {} })
   const { host, bridge } = await kelo.launch({
     platform: 'win32',
@@ -116,21 +115,24 @@ test('an installer that is not the signed one is refused before anything is touc
     updateFeed: { url: feed.url },
     build: { updatePublicKeys: [feed.keys.publicKey] },
   })
-  const updater = bridge.keloUpdater
+  const pill = (name: string) => page.getByRole('button', { name })
   const pushes = await listenForPushes(page)
-  await updater.checkForUpdates()
-  await expect.poll(pushes).toContain('available')
-  await updater.downloadUpdate()
-  await expect.poll(pushes).toContain('ready')
 
-  await bridge.keloCapture.reportRecordingStatus({ phase: 'recording', elapsedSec: 5 })
-  await updater.installUpdate()
+  async function downloadAndInstall(): Promise<void> {
+    await bridge.keloUpdater.checkForUpdates()
+    await pill('Доступно обновление').click()
+    await pill('Перезапустить для обновления').click()
+  }
 
-  expect(await updater.getStatus()).toEqual({ state: 'error', errorKind: 'signature' })
-  expect(kelo.log()).toContain('Kelo: refusing to install update — signature does not match')
-  expect(await pushes()).not.toContain('cancel')
-  expect([await host.updaterCalls(), (await host.seen()).dialogs]).toEqual([[], []])
-  expect(await host.requestQuit()).toBe(false)
+  await downloadAndInstall()
+  await expect(pill('Не удалось обновить')).toBeVisible()
+  expect(await pushes()).toEqual(['checking', 'available', 'downloading', 'ready', 'error'])
+  expect(await host.updaterCalls()).toEqual([])
+
+  feed.publish({ version })
+  await downloadAndInstall()
+  await expect.poll(host.updaterCalls).toEqual(['install'])
+  expect((await host.seen()).dialogs).toEqual([])
 })
 
 test('on macOS a real recording cancels the download, and a confirmed install discards it', async ({
