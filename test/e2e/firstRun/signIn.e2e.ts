@@ -1,7 +1,15 @@
 import { AxeBuilder } from '@axe-core/playwright'
 import { submitSignInForm } from '../support/signIn.ts'
 import { expect, test } from '../support/test.ts'
-import { button, field, mainLayout, NEW_USER, submitRegistration, typeCode } from './steps.ts'
+import {
+  button,
+  chooseInAccountMenu,
+  field,
+  mainLayout,
+  NEW_USER,
+  submitRegistration,
+  typeCode,
+} from './steps.ts'
 
 const SIGNED_OUT = { settings: { authSkipped: false } }
 
@@ -108,7 +116,7 @@ test('five wrong codes take a new one, and a throttled resend starts the minute 
   await expect(mainLayout(page)).toBeVisible()
 })
 
-test('after a forced sign-out a late answer to the code signs nobody back in', async ({
+test('a late answer to a signed-out account leaves the next one to confirm its own address', async ({
   kelo,
   page,
   backend,
@@ -139,4 +147,11 @@ test('after a forced sign-out a late answer to the code signs nobody back in', a
     email: 'boris@example.com',
     emailVerified: false,
   })
+
+  await chooseInAccountMenu(page, 'Подтвердить почту')
+  await typeCode(page, backend.account('boris@example.com').mailedCode)
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+  await expect(page.locator('.account-row')).toBeFocused()
+  await chooseInAccountMenu(page, 'Выйти')
+  await expect(button(page, 'Создать аккаунт')).toBeVisible()
 })

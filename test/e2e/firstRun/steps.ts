@@ -6,6 +6,11 @@ export const field = (page: Page, name: string) => page.getByLabel(name, { exact
 export const setupRow = (page: Page, name: string) => page.getByRole('listitem', { name })
 export const mainLayout = (page: Page) => page.locator('.main-viewport')
 
+export async function chooseInAccountMenu(page: Page, item: string) {
+  await page.locator('.account-row').click()
+  await button(page, item).click()
+}
+
 export const NEW_USER = { email: 'anna@example.com', password: 'long enough' }
 
 export async function submitRegistration(page: Page, { email, password } = NEW_USER) {

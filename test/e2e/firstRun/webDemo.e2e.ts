@@ -9,6 +9,7 @@ import { submitSignInForm } from '../support/signIn.ts'
 import {
   answerMeetingSound,
   button,
+  chooseInAccountMenu,
   mainLayout,
   NEW_USER,
   setupRow,
@@ -55,6 +56,11 @@ test('the web demo runs without a main process, and the desktop carries none of 
   await button(page, 'Скачать').click()
   await expect(setupRow(page, 'Модели')).toContainText('Запись готова')
   await button(page, 'Начать').click()
+  await expect(page.getByText('Синк по продукту').first()).toBeVisible()
+
+  await chooseInAccountMenu(page, 'Выйти')
+  await button(page, 'У меня уже есть аккаунт').click()
+  await submitSignInForm(page, NEW_USER)
   await expect(mainLayout(page)).toBeVisible()
 
   await setSwitch(page, 'Scenario', 'guest')
