@@ -7,7 +7,7 @@ import type {
   ThemeMode,
   UpdaterStatus,
 } from '@kelo/shared-types'
-import type { CoachValues, FirstStepsFlags } from './coachState.ts'
+import type { CoachValues, FirstStepsFlags } from './firstSteps/coachState.ts'
 import type { MediaPreflight, NotePreflight } from './imports/preflight.ts'
 import type { JobSlots } from './jobs/slots.ts'
 import type { RecordingState } from './recordingState.ts'

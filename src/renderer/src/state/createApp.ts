@@ -9,6 +9,7 @@ import { createVerifyCode } from './account/verifyCode.ts'
 import { createAppStore } from './appStore.ts'
 import { createAudioRules } from './audioRules.ts'
 import { createDelegates } from './delegates.ts'
+import { createFirstSteps } from './firstSteps/firstSteps.ts'
 import { createImports } from './imports/imports.ts'
 import { createDeferredTranscription } from './jobs/deferredTranscription.ts'
 import { createJobs } from './jobs/jobs.ts'
@@ -58,6 +59,7 @@ export function createApp() {
   const recording = createRecording({ ...deps, list, jobs, models, playback, defaults })
   const audioRules = createAudioRules({ ...deps, playback })
   const updater = createUpdater(deps)
+  const firstSteps = createFirstSteps({ ...deps, playback })
 
   const actions = {
     track,
@@ -79,6 +81,7 @@ export function createApp() {
     ...deferredTranscription.actions,
     ...recording.actions,
     ...updater.actions,
+    ...firstSteps.actions,
     ...createDelegates(deps),
   }
 
@@ -96,6 +99,7 @@ export function createApp() {
       recording.start(),
       navigation.start(),
       theme.start(),
+      firstSteps.start(),
     )
 
   return { store, actions, start }

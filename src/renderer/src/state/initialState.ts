@@ -1,6 +1,7 @@
 import { DEFAULT_PROJECT_NAME } from '../../../shared/projects.ts'
 import { darkSchemeQuery } from '../lib/colorScheme.ts'
 import type { StoredState } from './appState.ts'
+import { NO_SEQUENCE } from './firstSteps/coachState.ts'
 import { readShowMyRecordings, readStoredDefaultProject, readStoredTheme } from './preferences.ts'
 import { idleRecording } from './recordingState.ts'
 
@@ -79,11 +80,6 @@ export function initialState(): StoredState {
     recordMarked: false,
     // So that no guidance starts by itself before the settings are known.
     firstStepsAutoShown: true,
-
-    coach: null,
-    coachOrigin: null,
-    coachEngaged: false,
-    coachFirst: null,
-    coachHidden: false,
+    ...NO_SEQUENCE,
   }
 }

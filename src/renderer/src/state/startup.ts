@@ -1,7 +1,7 @@
 import type { AppSettings } from '@kelo/shared-types'
 import { createGeneration, type IsCurrent } from '../../../shared/generation.ts'
 import { logFailure } from '../lib/errors/logFailure.ts'
-import type { FirstStepsFlags } from './coachState.ts'
+import type { FirstStepsFlags } from './firstSteps/coachState.ts'
 import type { ModuleDeps } from './moduleDeps.ts'
 
 function gateFlags({ onboardingDone, authSkipped }: AppSettings) {

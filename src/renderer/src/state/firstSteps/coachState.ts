@@ -1,24 +1,10 @@
-export type FirstStepKey = 'demo' | 'agent' | 'record'
-export type LinkChainKey = 'templates' | 'search' | 'import' | 'calendar'
-
-/** A step of a guided sequence, and the `data-coach` mark of the control that it points at. */
-export type CoachKey =
-  | FirstStepKey
-  | LinkChainKey
-  | 'demo-play'
-  | 'agent-questions'
-  | 'record-stop'
-  | 'calendar-menu'
-  | 'support'
-  | 'support-more'
-  | 'support-contacts'
-  | 'templates-settings'
-  | 'templates-tab'
+import type { CoachKey } from './sequences.ts'
 
 export type CoachOrigin = 'user' | 'narration'
 
 /** The running guided sequence. */
 export interface CoachValues {
+  /** Its current step. */
   coach: CoachKey | null
   coachOrigin: CoachOrigin | null
   /** The user has done a step of it. */
@@ -27,6 +13,14 @@ export interface CoachValues {
   coachFirst: CoachKey | null
   /** The step is out of sight, and its sequence still armed. */
   coachHidden: boolean
+}
+
+export const NO_SEQUENCE: CoachValues = {
+  coach: null,
+  coachOrigin: null,
+  coachEngaged: false,
+  coachFirst: null,
+  coachHidden: false,
 }
 
 /** The checklist's flags, kept in the settings under the same names. */
