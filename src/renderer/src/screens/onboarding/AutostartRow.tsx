@@ -1,27 +1,13 @@
 import { Toggle } from '@kelo/ui'
-import { useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { logFailure } from '../../lib/errors/logFailure.ts'
+import { useSavedSwitch } from '../../components/setup/useSavedSwitch.ts'
 import { useAppActions } from '../../state/useApp.ts'
 import { SetupRow } from './SetupRow.tsx'
 
 export function AutostartRow() {
   const { t } = useTranslation('onboarding')
   const { setOpenAtLogin } = useAppActions()
-  const [on, setOn] = useState(false)
-  const inForce = useRef(false)
-
-  async function flip() {
-    const wanted = !on
-    setOn(wanted)
-    try {
-      await setOpenAtLogin(wanted)
-      inForce.current = wanted
-    } catch (error) {
-      logFailure('setOpenAtLogin')(error)
-    }
-    setOn(inForce.current)
-  }
+  const { on, flip } = useSavedSwitch(false, setOpenAtLogin, 'setOpenAtLogin')
 
   return (
     <SetupRow

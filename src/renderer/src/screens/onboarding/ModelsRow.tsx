@@ -1,7 +1,7 @@
 import { Button } from '@kelo/ui'
 import { useTranslation } from 'react-i18next'
+import { modelsStage } from '../../components/setup/modelsStage.ts'
 import { useAppActions, useAppState } from '../../state/useApp.ts'
-import { modelsStage } from './modelsStage.ts'
 import { Done, SetupRow } from './SetupRow.tsx'
 
 export function ModelsRow() {
@@ -34,7 +34,7 @@ export function ModelsRow() {
     <SetupRow
       icon="download"
       title={t('model.title')}
-      description={t(stage.description)}
+      description={t(`model.${stage.description}`)}
       settled={stage.shows === 'ready'}
     >
       {status()}

@@ -1,5 +1,6 @@
 import { Icon, type IconName, KeloLogo } from '@kelo/ui'
 import { useTranslation } from 'react-i18next'
+import { useMeetingSound, useMicrophone } from '../../components/setup/usePermissions.ts'
 import { isWindows } from '../../lib/platform.ts'
 import { useAppActions } from '../../state/useApp.ts'
 import { GateLayout } from '../gate/GateLayout.tsx'
@@ -7,7 +8,6 @@ import { useOnShown } from '../gate/useOnShown.ts'
 import { AutostartRow } from './AutostartRow.tsx'
 import { ModelsRow } from './ModelsRow.tsx'
 import { MeetingSoundRow, MicrophoneRow } from './PermissionRows.tsx'
-import { useMeetingSound, useMicrophone } from './usePermissions.ts'
 import './onboarding.css'
 
 function Refusal({ icon, children }: { icon: IconName; children: string }) {
@@ -23,8 +23,8 @@ function Refusal({ icon, children }: { icon: IconName; children: string }) {
 export function Onboarding() {
   const { t } = useTranslation('onboarding')
   const { finishOnboarding, track } = useAppActions()
-  const microphone = useMicrophone()
-  const sound = useMeetingSound()
+  const microphone = useMicrophone('onboarding')
+  const sound = useMeetingSound('onboarding')
   useOnShown(() => track('onboarding_started'))
 
   // Windows lets any application hear the system's sound. A check that failed locks nobody out.

@@ -1,8 +1,8 @@
 import { Button } from '@kelo/ui'
 import { useTranslation } from 'react-i18next'
+import type { useMeetingSound, useMicrophone } from '../../components/setup/usePermissions.ts'
 import { isWindows } from '../../lib/platform.ts'
 import { Done, SetupRow } from './SetupRow.tsx'
-import type { useMeetingSound, useMicrophone } from './usePermissions.ts'
 
 export function MicrophoneRow({ granted, request }: ReturnType<typeof useMicrophone>) {
   const { t } = useTranslation('onboarding')

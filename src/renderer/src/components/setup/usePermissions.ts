@@ -3,7 +3,10 @@ import type { SystemAudioCheck } from '../../audio/systemAudio.ts'
 import { logFailure } from '../../lib/errors/logFailure.ts'
 import { useAppActions } from '../../state/useApp.ts'
 
-export function useMicrophone() {
+/** The screen that asks. Only the onboarding reports what the user answered. */
+type Source = 'onboarding' | 'settings'
+
+export function useMicrophone(source: Source) {
   const { getMediaPermissions, requestMicPermission, track } = useAppActions()
   const [granted, setGranted] = useState(false)
   const [lastPressRefused, setLastPressRefused] = useState(false)
@@ -30,7 +33,8 @@ export function useMicrophone() {
       const answer = await requestMicPermission()
       setGranted(answer)
       setLastPressRefused(!answer)
-      track('onboarding_permission_result', { perm: 'mic', result: answer ? 'granted' : 'denied' })
+      const result = answer ? 'granted' : 'denied'
+      if (source === 'onboarding') track('onboarding_permission_result', { perm: 'mic', result })
     } catch (error) {
       logFailure('requestMicPermission')(error)
     }
@@ -40,7 +44,7 @@ export function useMicrophone() {
 }
 
 /** This access cannot be read, only tried, and a try may prompt: it takes a press of the user. */
-export function useMeetingSound() {
+export function useMeetingSound(source: Source) {
   const { requestSystemAudioPermission, openSystemAudioPrivacySettings, track } = useAppActions()
   const [verdict, setVerdict] = useState<SystemAudioCheck['access'] | null>(null)
 
@@ -49,8 +53,8 @@ export function useMeetingSound() {
       const answer = await requestSystemAudioPermission()
       setVerdict(answer.access)
       if (answer.access === 'unknown') {
-        track('system_audio_access_unknown', { source: 'onboarding', reason: answer.reason })
-      } else {
+        track('system_audio_access_unknown', { source, reason: answer.reason })
+      } else if (source === 'onboarding') {
         track('onboarding_permission_result', { perm: 'system_audio', result: answer.access })
       }
     } catch (error) {
