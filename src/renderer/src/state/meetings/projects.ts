@@ -1,8 +1,14 @@
 import { DEFAULT_PROJECT_NAME } from '../../../../shared/projects.ts'
 import { clampParticipants } from '../../lib/clamp.ts'
+import { messageOf } from '../../lib/errors/ipcError.ts'
 import { logFailure } from '../../lib/errors/logFailure.ts'
 import type { ModuleDeps } from '../moduleDeps.ts'
 import { storeDefaultProject } from '../preferences.ts'
+
+type ProjectRefusal = 'exists' | 'failed'
+
+export const projectRefusal = (error: unknown): ProjectRefusal =>
+  messageOf(error).includes('PROJECT_EXISTS') ? 'exists' : 'failed'
 
 /** The projects, and what a new recording starts with. */
 export function createProjects({ store, kelo }: Pick<ModuleDeps, 'store' | 'kelo'>) {
@@ -28,14 +34,17 @@ export function createProjects({ store, kelo }: Pick<ModuleDeps, 'store' | 'kelo
     actions: {
       setDefaultProject,
 
-      /** Shows the project at once, while it is being created. */
-      addProject(typed: string): void {
+      /** Creates the project and shows it. Never rejects: a refusal is answered, and changes nothing. */
+      async addProject(typed: string): Promise<ProjectRefusal | null> {
         const name = typed.trim()
-        store.set({ route: 'library', projectFilter: name || null })
-        if (!name) return
-        kelo
-          .createProject(name)
-          .then((projectsExtra) => store.set({ projectsExtra }), logFailure('createProject'))
+        try {
+          const projectsExtra = name ? await kelo.createProject(name) : store.get().projectsExtra
+          store.set({ projectsExtra, route: 'library', projectFilter: name || null })
+          return null
+        } catch (error) {
+          logFailure('createProject')(error)
+          return projectRefusal(error)
+        }
       },
 
       renameProject: async (oldName: string, newName: string): Promise<void> =>
