@@ -1,4 +1,5 @@
 import { defineConfig } from 'vitest/config'
+import manifest from './package.json' with { type: 'json' }
 
 export default defineConfig({
   test: {
@@ -21,6 +22,7 @@ export default defineConfig({
       },
       {
         extends: true,
+        define: { __APP_VERSION__: JSON.stringify(manifest.version) },
         test: {
           name: 'dom',
           environment: 'jsdom',

@@ -1,5 +1,6 @@
 import { classNames } from '@kelo/ui'
 import type { CSSProperties } from 'react'
+import { SettingsModal } from '../screens/settings/SettingsModal.tsx'
 import { Sidebar } from '../screens/sidebar/Sidebar.tsx'
 import { useAppActions, useAppState } from '../state/useApp.ts'
 import { AgentToggle } from './AgentToggle.tsx'
@@ -13,6 +14,7 @@ import { useSearchHotkey } from './useSearchHotkey.ts'
 export function MainLayout() {
   const { toggleAgent } = useAppActions()
   const agentOpen = useAppState((state) => state.agentOpen)
+  const settingsOpen = useAppState((state) => state.settingsOpen)
   const resizing = useAppState((state) => state.resizingPanel)
   const { sidebarWidth, sidebarCompact, railWidth, withRail, compactAgent, mainWorkingWidth } =
     useLayout()
@@ -46,6 +48,7 @@ export function MainLayout() {
       {dragActive && <DropOverlay />}
       {!agentOpen && <AgentToggle />}
       {!compactAgent && activity}
+      {settingsOpen && <SettingsModal />}
     </div>
   )
 }

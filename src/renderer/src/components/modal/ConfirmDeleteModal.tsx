@@ -9,6 +9,8 @@ interface ConfirmDeleteModalProps {
   deletingLabel: string
   /** The deletion is running: the dialog cannot be dismissed. */
   busy: boolean
+  /** Why the last attempt failed. */
+  error?: string
   onCancel: () => void
   onConfirm: () => void
 }
@@ -28,6 +30,11 @@ export function ConfirmDeleteModal(props: ConfirmDeleteModalProps) {
       </div>
       <h2 id={TITLE_ID}>{title}</h2>
       <div className="sub">{sub}</div>
+      {props.error && (
+        <p className="set-hint set-hint--error" role="alert">
+          {props.error}
+        </p>
+      )}
       <div className="confirm-actions">
         <button type="button" className="btn" disabled={busy} onClick={cancel}>
           {cancelLabel}

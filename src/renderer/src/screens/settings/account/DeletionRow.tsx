@@ -1,0 +1,46 @@
+import { classNames } from '@kelo/ui'
+import { type MouseEvent, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { logFailure } from '../../../lib/errors/logFailure.ts'
+import { useAppActions } from '../../../state/useApp.ts'
+import { Row } from '../Row.tsx'
+
+export function DeletionRow() {
+  const { t } = useTranslation(['settings', 'common'])
+  const { deleteAccount } = useAppActions()
+  const [asking, setAsking] = useState(false)
+  const [attempt, setAttempt] = useState<'none' | 'running' | 'failed'>('none')
+  const busy = attempt === 'running'
+
+  function confirm(event: MouseEvent) {
+    // This button appears under the pointer, and a double click on the first one is no answer.
+    if (event.detail > 1) return
+    setAttempt('running')
+    deleteAccount().catch((error) => {
+      logFailure('deleteAccount')(error)
+      setAttempt('failed')
+    })
+  }
+
+  return (
+    <Row
+      title={t('account.delete.label')}
+      sub={t('account.delete.sub')}
+      error={attempt === 'failed' && t('account.delete.error')}
+    >
+      <button
+        type="button"
+        className={classNames('btn sm', !asking && 'destructive')}
+        disabled={busy}
+        onClick={() => setAsking(!asking)}
+      >
+        {t(asking ? 'common:cancel' : 'account.delete.action')}
+      </button>
+      {asking && (
+        <button type="button" className="btn sm danger" disabled={busy} onClick={confirm}>
+          {t(busy ? 'account.delete.deleting' : 'account.delete.confirm')}
+        </button>
+      )}
+    </Row>
+  )
+}

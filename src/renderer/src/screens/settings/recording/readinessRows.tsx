@@ -1,0 +1,102 @@
+import { Icon } from '@kelo/ui'
+import { useTranslation } from 'react-i18next'
+import { modelsStage } from '../../../components/setup/modelsStage.ts'
+import type { useMeetingSound, useMicrophone } from '../../../components/setup/usePermissions.ts'
+import { isWindows } from '../../../lib/platform.ts'
+import { useAppActions, useAppState } from '../../../state/useApp.ts'
+import { Row } from '../Row.tsx'
+
+const useTexts = () => useTranslation('settings', { keyPrefix: 'recording' }).t
+
+const MODEL_LINES = {
+  desc: 'subIdle',
+  error: 'subError',
+  searchDownloading: 'subSearchDownloading',
+  searchLater: 'subSearchLater',
+  allReady: 'subReady',
+} as const
+
+function Done({ text }: { text: string }) {
+  return (
+    <span className="set-done">
+      <Icon name="check" size={15} />
+      {text}
+    </span>
+  )
+}
+
+function Action({ text, run }: { text: string; run: () => void }) {
+  return (
+    <button type="button" className="btn sm" onClick={() => run()}>
+      {text}
+    </button>
+  )
+}
+
+export function MicrophoneRow({ granted, request }: ReturnType<typeof useMicrophone>) {
+  const t = useTexts()
+  const refusal = isWindows() ? 'mic.subNotGrantedWin' : 'mic.subNotGranted'
+
+  return (
+    <Row title={t('mic.label')} sub={t(granted ? 'mic.subGranted' : refusal)}>
+      {granted && <Done text={t('status.granted')} />}
+      {!granted && isWindows() && <Action text={t('mic.openSettings')} run={request} />}
+      {!granted && !isWindows() && <span className="muted">{t('status.notGranted')}</span>}
+    </Row>
+  )
+}
+
+export function MeetingSoundRow(props: ReturnType<typeof useMeetingSound>) {
+  const { verdict, check, openSettings } = props
+  const t = useTexts()
+  const { t: recordingText } = useTranslation('recording')
+  const title = t('systemAudio.label')
+
+  // After a refusal the system never asks again, so only its settings can help.
+  if (verdict === 'denied') {
+    return (
+      <Row title={title} sub={t('systemAudio.subNotGranted')}>
+        <Action text={recordingText('micAccess.openSystem')} run={openSettings} />
+      </Row>
+    )
+  }
+  return (
+    <Row
+      title={title}
+      sub={t(`systemAudio.${verdict === 'unknown' ? 'subUnknown' : 'subGranted'}`)}
+    >
+      {verdict === 'granted' ? (
+        <Done text={t('status.granted')} />
+      ) : (
+        <Action text={t('systemAudio.check')} run={check} />
+      )}
+    </Row>
+  )
+}
+
+export function ModelsRow() {
+  const t = useTexts()
+  const { startModelDownload, retryEmbeddingDownload } = useAppActions()
+  const status = useAppState((state) => state.modelStatus)
+  const stage = modelsStage(status)
+  const failure = stage.shows === 'retry' ? status.message : undefined
+
+  function indicator() {
+    switch (stage.shows) {
+      case 'ready':
+        return <Done text={t('model.ready')} />
+      case 'progress':
+        return <span className="mono muted">{stage.percent}%</span>
+      case 'searchDownload':
+        return <Action text={t('model.download')} run={retryEmbeddingDownload} />
+      default:
+        return <Action text={t(`model.${stage.shows}`)} run={startModelDownload} />
+    }
+  }
+
+  return (
+    <Row title={t('model.label')} sub={failure ?? t(`model.${MODEL_LINES[stage.description]}`)}>
+      {indicator()}
+    </Row>
+  )
+}

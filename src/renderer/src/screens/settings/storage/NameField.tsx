@@ -1,0 +1,58 @@
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+
+interface NameFieldProps {
+  label: string
+  initial?: string
+  placeholder?: string
+  maxLength: number
+  /** Gets a trimmed name that differs from the initial one, and answers whether it was taken. */
+  onSubmit: (name: string) => Promise<boolean>
+  /** With the name now in force. After a key, the owner gives the focus a new place. */
+  onClose: (name: string, how: { byKey: boolean }) => void
+}
+
+/** Enter and leaving submit, Escape cancels. A refused name stays in the field, with the focus. */
+export function NameField({ label, initial = '', onSubmit, onClose, ...input }: NameFieldProps) {
+  const field = useRef<HTMLInputElement>(null)
+  const [typed, setTyped] = useState(initial)
+  const [busy, setBusy] = useState(false)
+  // Being disabled or removed costs the field its focus, and so does a user who gives up on a
+  // refused name. None of these may submit, so leaving is armed again only by typing.
+  const submitsOnLeave = useRef(true)
+
+  useEffect(() => {
+    if (!busy) field.current?.focus()
+  }, [busy])
+
+  async function end(name: string, how: { byKey: boolean }) {
+    submitsOnLeave.current = false
+    if (name === '' || name === initial) return onClose(initial, how)
+    setBusy(true)
+    if (await onSubmit(name)) onClose(name, how)
+    else setBusy(false)
+  }
+
+  function handleKey(event: KeyboardEvent) {
+    if (event.nativeEvent.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return
+    event.preventDefault()
+    event.stopPropagation()
+    if (!busy) void end(event.key === 'Enter' ? typed.trim() : initial, { byKey: true })
+  }
+
+  return (
+    <input
+      {...input}
+      ref={field}
+      className="input"
+      aria-label={label}
+      value={typed}
+      disabled={busy}
+      onChange={(event) => {
+        submitsOnLeave.current = true
+        setTyped(event.target.value)
+      }}
+      onKeyDown={handleKey}
+      onBlur={() => submitsOnLeave.current && end(typed.trim(), { byKey: false })}
+    />
+  )
+}

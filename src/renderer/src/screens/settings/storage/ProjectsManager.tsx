@@ -1,0 +1,143 @@
+import { Icon } from '@kelo/ui'
+import { PROJECT_NAME_MAX } from '@kelo/validation'
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { DEFAULT_PROJECT_NAME } from '../../../../../shared/projects.ts'
+import { ConfirmDeleteModal } from '../../../components/modal/ConfirmDeleteModal.tsx'
+import { tipIfClipped, tipLabel } from '../../../components/tooltip/tip.ts'
+import type { State } from '../../../state/appStore.ts'
+import { useAppState } from '../../../state/useApp.ts'
+import { ErrorLine } from '../Row.tsx'
+import { NameField } from './NameField.tsx'
+import { useProjectEdits } from './useProjectEdits.ts'
+import './projects.css'
+
+/** Stands for the project that is yet to be named. No real one has an empty name. */
+const NEW_PROJECT = ''
+
+type Step =
+  | { is: 'naming' | 'deleting'; project: string }
+  /** With a project, the button that opened its field gets the focus back. */
+  | { is: 'idle'; project?: string }
+
+/** Unlike the pickers, the list has the catch-all project only while it is in use. */
+function listedProjects({ projectNames, meetings, projectsExtra }: State): string[] {
+  const hasCatchAll =
+    projectsExtra.includes(DEFAULT_PROJECT_NAME) ||
+    meetings.some(({ project }) => !project || project === DEFAULT_PROJECT_NAME)
+  return projectNames.filter((name) => hasCatchAll || name !== DEFAULT_PROJECT_NAME)
+}
+
+const takeFocus = (button: HTMLElement | null) => button?.focus()
+
+export function ProjectsManager() {
+  const { t } = useTranslation(['settings', 'common'])
+  const projects = useAppState(listedProjects)
+  const edits = useProjectEdits()
+  const [step, setStep] = useState<Step>({ is: 'idle' })
+  const isAt = (is: Step['is'], project: string) => step.is === is && step.project === project
+  const errorText = edits.error ? t(`storage.projects.errors.${edits.error}`) : undefined
+
+  function begin(is: Step['is'], project: string) {
+    edits.clearError()
+    setStep({ is, project })
+  }
+
+  const closeField = (project: string, { byKey }: { byKey: boolean }) =>
+    setStep({ is: 'idle', project: byKey ? project : undefined })
+
+  const fieldOpener = (project: string) => ({
+    ref: isAt('idle', project) ? takeFocus : undefined,
+    disabled: edits.busy,
+    onClick: () => begin('naming', project),
+  })
+
+  async function remove(project: string) {
+    if (await edits.remove(project)) closeField(NEW_PROJECT, { byKey: true })
+  }
+
+  const renameField = (project: string) => (
+    <NameField
+      label={t('storage.projects.renameAriaLabel')}
+      initial={project}
+      maxLength={PROJECT_NAME_MAX}
+      onSubmit={(name) => edits.rename(project, name)}
+      onClose={closeField}
+    />
+  )
+
+  const nameAndButtons = (project: string) => (
+    <>
+      <span className="ellipsis" {...tipIfClipped(project)}>
+        {project}
+      </span>
+      {project !== DEFAULT_PROJECT_NAME && (
+        <>
+          <button
+            type="button"
+            className="icon-btn"
+            {...tipLabel(t('common:rename'))}
+            {...fieldOpener(project)}
+          >
+            <Icon name="edit" size={15} />
+          </button>
+          <button
+            type="button"
+            className="icon-btn danger"
+            {...tipLabel(t('common:delete'))}
+            disabled={edits.busy}
+            onClick={() => begin('deleting', project)}
+          >
+            <Icon name="trash" size={15} />
+          </button>
+        </>
+      )}
+    </>
+  )
+
+  return (
+    <div className="set-projects">
+      <ul>
+        {projects.map((project) => (
+          <li key={project} className="set-project" aria-label={project}>
+            <Icon name="folder" size={16} />
+            {isAt('naming', project) ? renameField(project) : nameAndButtons(project)}
+          </li>
+        ))}
+      </ul>
+      <ErrorLine text={step.is !== 'deleting' && errorText} />
+      <div className="set-project">
+        {isAt('naming', NEW_PROJECT) ? (
+          <>
+            <Icon name="plusCircle" size={16} />
+            <NameField
+              label={t('storage.projects.newNameAriaLabel')}
+              placeholder={t('storage.projects.namePlaceholder')}
+              maxLength={PROJECT_NAME_MAX}
+              onSubmit={edits.create}
+              onClose={(_, how) => closeField(NEW_PROJECT, how)}
+            />
+          </>
+        ) : (
+          <button type="button" className="link-btn" {...fieldOpener(NEW_PROJECT)}>
+            <Icon name="plusCircle" size={16} />
+            {t('storage.projects.new')}
+          </button>
+        )}
+      </div>
+      {step.is === 'deleting' && (
+        <ConfirmDeleteModal
+          title={t('storage.projects.confirmDelete.title')}
+          sub={t('storage.projects.confirmDelete.sub', { name: step.project })}
+          cancelLabel={t('common:cancel')}
+          confirmLabel={t('common:delete')}
+          deletingLabel={t('common:deleting')}
+          busy={edits.busy}
+          error={errorText}
+          onCancel={() => setStep({ is: 'idle' })}
+          onConfirm={() => remove(step.project)}
+        />
+      )}
+    </div>
+  )
+}

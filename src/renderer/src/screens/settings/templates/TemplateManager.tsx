@@ -1,0 +1,125 @@
+import { classNames, Icon } from '@kelo/ui'
+import type { MouseEvent } from 'react'
+import { useTranslation } from 'react-i18next'
+import { tipIfClipped } from '../../../components/tooltip/tip.ts'
+import { ErrorLine } from '../Row.tsx'
+import { type TemplateEditing, useTemplateEditing } from './useTemplateEditing.ts'
+
+export function TemplateManager() {
+  const editing = useTemplateEditing()
+  return (
+    <div className="templates">
+      <TemplateList {...editing} />
+      <TemplateEditor {...editing} />
+    </div>
+  )
+}
+
+function Entry({ name, on, onClick }: { name: string; on: boolean; onClick?: () => void }) {
+  return (
+    <button
+      type="button"
+      className={classNames('list-row', on && 'on')}
+      aria-current={on}
+      onClick={onClick}
+    >
+      <span className="ellipsis" {...tipIfClipped(name)}>
+        {name}
+      </span>
+    </button>
+  )
+}
+
+function TemplateList({ templates, shown, isNew, fields, select, startNew }: TemplateEditing) {
+  const { t } = useTranslation('settings', { keyPrefix: 'templates.list' })
+  return (
+    <div className="templates-list">
+      {templates.map(({ id, name }) => (
+        <Entry key={id} name={name} on={id === shown?.id} onClick={() => select(id)} />
+      ))}
+      {isNew && <Entry name={fields?.name || t('newTemplate')} on />}
+      <button
+        type="button"
+        className="list-row templates-new"
+        onClick={() => startNew({ name: '', structure: '' })}
+      >
+        <Icon name="plusCircle" size={16} />
+        {t('newTemplate')}
+      </button>
+    </div>
+  )
+}
+
+function TemplateEditor(editing: TemplateEditing) {
+  const { shown, fields, busy } = editing
+  const { t } = useTranslation(['settings', 'common'])
+  if (!fields) return null
+  const { name, structure } = fields
+  const readOnly = shown?.builtin ?? false
+  const saveLabel = shown ? 'save' : 'create'
+
+  function dismiss(event: MouseEvent) {
+    // "Delete" asks nothing and may take the place of "Cancel", so a double click counts once.
+    if (event.detail > 1) return
+    if (shown) editing.remove(shown)
+    else editing.cancelNew()
+  }
+
+  return (
+    <div className="templates-editor">
+      <label className="field">
+        <span className="field-label">{t('templates.fields.name')}</span>
+        <input
+          className="input"
+          value={name}
+          disabled={readOnly}
+          onChange={(event) => editing.type({ name: event.target.value, structure })}
+        />
+      </label>
+      <label className="field">
+        <span className="field-label">{t('templates.fields.structure')}</span>
+        <textarea
+          className="input"
+          rows={8}
+          value={structure}
+          disabled={readOnly}
+          onChange={(event) => editing.type({ name, structure: event.target.value })}
+        />
+        {readOnly && <span className="set-hint">{t('templates.builtinHint')}</span>}
+      </label>
+      <ErrorLine text={editing.error} />
+      {readOnly ? (
+        <div className="templates-actions">
+          <button
+            type="button"
+            className="btn"
+            onClick={() => editing.startNew({ name: t('templates.copyName', { name }), structure })}
+          >
+            <Icon name="copy" size={14} />
+            {t('templates.actions.copy')}
+          </button>
+        </div>
+      ) : (
+        <div className="templates-actions">
+          <button
+            type="button"
+            className="btn primary"
+            disabled={busy}
+            onClick={() => editing.save(fields)}
+          >
+            {t(`templates.actions.${busy ? 'saving' : saveLabel}`)}
+          </button>
+          <button
+            key={saveLabel}
+            type="button"
+            className={classNames('btn', shown && 'destructive')}
+            disabled={busy}
+            onClick={dismiss}
+          >
+            {t(shown ? 'common:delete' : 'common:cancel')}
+          </button>
+        </div>
+      )}
+    </div>
+  )
+}
