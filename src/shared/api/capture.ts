@@ -34,7 +34,14 @@ export interface AgentStreamError {
   error: string
 }
 
-export interface CaptureBridge {
+export interface AgentStreamPushes {
+  onAgentStreamChunk: Subscribe<[chunk: AgentStreamChunk]>
+  onAgentStreamDone: Subscribe<[done: AgentStreamDone]>
+  onAgentStreamError: Subscribe<[failure: AgentStreamError]>
+  onAgentStreamToolCalls: Subscribe<[toolCalls: AgentStreamToolCalls]>
+}
+
+export interface CaptureBridge extends AgentStreamPushes {
   /** "darwin", "win32" or "linux". */
   platform: string
   /** Mixes the recorded tracks into one temporary WAV file. */
@@ -51,11 +58,6 @@ export interface CaptureBridge {
   onOpenMeeting: Subscribe<[meetingId: string]>
   /** What arrived while nobody listened is handed over during the call, once. */
   onOpenFileFromDock: Subscribe<[filePath: string]>
-
-  onAgentStreamChunk: Subscribe<[chunk: AgentStreamChunk]>
-  onAgentStreamDone: Subscribe<[done: AgentStreamDone]>
-  onAgentStreamError: Subscribe<[failure: AgentStreamError]>
-  onAgentStreamToolCalls: Subscribe<[toolCalls: AgentStreamToolCalls]>
 
   onTrayRequestStop: Subscribe
   onTrayRequestPause: Subscribe

@@ -1,5 +1,6 @@
 import { classNames } from '@kelo/ui'
 import type { CSSProperties } from 'react'
+import { AgentPanel } from '../agent/panel/AgentPanel.tsx'
 import { SettingsModal } from '../screens/settings/SettingsModal.tsx'
 import { Sidebar } from '../screens/sidebar/Sidebar.tsx'
 import { useAppActions, useAppState } from '../state/useApp.ts'
@@ -45,6 +46,11 @@ export function MainLayout() {
     >
       <Sidebar renderedWidth={sidebarWidth} compact={sidebarCompact} onNavigate={onNavigate} />
       <MainView covered={compactAgent} />
+      <AgentPanel
+        visible={agentOpen}
+        compact={compactAgent}
+        activity={compactAgent ? activity : undefined}
+      />
       {dragActive && <DropOverlay />}
       {!agentOpen && <AgentToggle />}
       {!compactAgent && activity}

@@ -6,6 +6,7 @@ import { createAccount } from './account/account.ts'
 import { createSession } from './account/session.ts'
 import { createTemplates } from './account/templates.ts'
 import { createVerifyCode } from './account/verifyCode.ts'
+import { createAgentModels } from './agentModels.ts'
 import { createAppStore } from './appStore.ts'
 import { createAudioRules } from './audioRules.ts'
 import { createDelegates } from './delegates.ts'
@@ -60,6 +61,7 @@ export function createApp() {
   const audioRules = createAudioRules({ ...deps, playback })
   const updater = createUpdater(deps)
   const firstSteps = createFirstSteps({ ...deps, playback })
+  const agentModels = createAgentModels(deps)
 
   const actions = {
     track,
@@ -81,6 +83,7 @@ export function createApp() {
     ...deferredTranscription.actions,
     ...recording.actions,
     ...updater.actions,
+    ...agentModels.actions,
     ...firstSteps.actions,
     ...createDelegates(deps),
   }

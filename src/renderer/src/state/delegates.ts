@@ -28,7 +28,6 @@ export function createDelegates({ kelo }: Pick<ModuleDeps, 'kelo'>) {
     checkCloudConsent: async () => (await kelo.getSettings()).cloudConsentAt !== null,
     setCloudConsent: kelo.setCloudConsent,
 
-    getModels: kelo.getModels,
     askAgent: kelo.askAgent,
     /** Gives the id that the stream's pushes carry. Subscribe to them first. */
     startAgentStream: (request: AgentRequest) => kelo.askAgentStream(request, () => {}),

@@ -1,7 +1,7 @@
 import { createContext, useContext, useMemo } from 'react'
 import { useSelection } from '../lib/useSelection.ts'
 import type { AppState } from './appState.ts'
-import type { State } from './appStore.ts'
+import type { AppStore, State } from './appStore.ts'
 import type { AppActions, AppCore } from './createApp.ts'
 
 export type AppCtx = { s: AppState } & Omit<State, keyof AppState> & AppActions
@@ -27,6 +27,11 @@ export function useAppActions(): AppActions {
 /** For a handler that needs the state as it is now, after an `await` for instance. */
 export function useGetAppState(): () => State {
   return useCore().store.get
+}
+
+/** For a store outside React that follows the application's. */
+export function useAppStore(): Pick<AppStore, 'get' | 'watch'> {
+  return useCore().store
 }
 
 /** All of the state and every action, at the price of a redraw at any change. */

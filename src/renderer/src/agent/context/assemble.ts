@@ -1,0 +1,83 @@
+import type { SearchFragment, SearchHit } from '@kelo/shared-types'
+import type { AgentContextFragment } from '@kelo/validation'
+import { buildFromSearchFragments, narrowHits, selectCitationHit } from './fragments.ts'
+import { type AgentContextScope, type SearchMeetings, searchForScope } from './scope.ts'
+import { buildFullMeetingContext } from './transcript.ts'
+
+/** Every round is paid for in full, so those after the first carry less. */
+const FOLLOW_UP_CONTEXT_MAX_CHARS = 20_000
+
+export interface AssembleAgentContextResult {
+  context: string
+  /** What a citation made on this device points to. */
+  topHit: SearchHit | null
+  topFragment: SearchFragment | null
+  /** Absent for one meeting. The service tells that from an empty index by the field's presence. */
+  fragments?: AgentContextFragment[]
+  /** The evidence that `context` holds; absent for a whole transcript. */
+  hits?: SearchHit[]
+}
+
+interface AssembleOptions {
+  scope: AgentContextScope
+  searchMeetings: SearchMeetings
+  fragmentCharBudget: number
+}
+
+const citing = (topHit: SearchHit | null) => ({ topHit, topFragment: topHit?.fragments[0] ?? null })
+
+function finishFromHits(
+  scope: AgentContextScope,
+  hits: SearchHit[],
+  budget: number,
+): AssembleAgentContextResult {
+  const { context, fragments, sentHits, charsByMeetingId } = buildFromSearchFragments(hits, budget)
+  return {
+    context,
+    ...citing(selectCitationHit(hits, charsByMeetingId)),
+    ...(scope.kind !== 'meeting' && { fragments }),
+    hits: sentHits,
+  }
+}
+
+/** The context of a question's first round. `ceiling` is what the attachments leave for it. */
+export async function assembleAgentContext(
+  question: string,
+  { scope, searchMeetings, fragmentCharBudget, ceiling }: AssembleOptions & { ceiling?: number },
+): Promise<AssembleAgentContextResult> {
+  // Also with the whole transcript at hand: the search supplies the citation.
+  const hits = await searchForScope(question, scope, searchMeetings)
+  if (scope.kind !== 'meeting' || !scope.fullText) {
+    return finishFromHits(scope, hits, fragmentCharBudget)
+  }
+  const context = buildFullMeetingContext(scope.fullText, fragmentCharBudget, ceiling)
+  return { context, ...citing(hits[0] ?? null) }
+}
+
+/** The first of each list, then the second of each, and so on. */
+function interleave<T>(lists: T[][]): T[] {
+  const longest = Math.max(0, ...lists.map((list) => list.length))
+  return Array.from({ length: longest }, (_, at) => lists.flatMap((list) => list[at] ?? [])).flat()
+}
+
+function withoutRepeats(hits: SearchHit[]): SearchHit[] {
+  const seen = new Set<string>()
+  return narrowHits(hits, ({ tc, text }, { meetingId }) => {
+    const identity = JSON.stringify([meetingId, tc, text])
+    if (seen.has(identity)) return false
+    seen.add(identity)
+    return true
+  })
+}
+
+/** The context of a search round: what its queries find, then as much earlier evidence as fits. */
+export async function assembleMergedAgentContext(
+  options: AssembleOptions & { queries: string[]; previousHits: SearchHit[] },
+): Promise<AssembleAgentContextResult> {
+  const { queries, previousHits, scope, searchMeetings, fragmentCharBudget } = options
+  const found = await Promise.all(
+    queries.map((query) => searchForScope(query, scope, searchMeetings)),
+  )
+  const hits = withoutRepeats([...interleave(found), ...previousHits])
+  return finishFromHits(scope, hits, Math.min(fragmentCharBudget, FOLLOW_UP_CONTEXT_MAX_CHARS))
+}

@@ -1,0 +1,52 @@
+import type { SearchHit, Segment, Speaker } from '@kelo/shared-types'
+import type { SearchRequest } from '@kelo/validation'
+
+/** A meeting's whole transcript, with what its headers name. */
+export interface FullText {
+  segments: Segment[]
+  speakers: Speaker[]
+  title: string
+  date: string
+}
+
+/** What a question is about. Only the two wider scopes number their fragments and search again. */
+export type AgentContextScope =
+  | { kind: 'meeting'; meetingId: string; project: string; fullText?: FullText }
+  | { kind: 'project'; projectName: string }
+  | { kind: 'whole-base'; projectNames: string[] }
+
+export type ScopeKind = AgentContextScope['kind']
+export type SearchMeetings = (request: SearchRequest) => Promise<SearchHit[]>
+
+export function deriveAgentScope(
+  pinned: { id: string; project: string; fullText?: FullText } | undefined,
+  projectNames: string[],
+  activeProject: string | null,
+): AgentContextScope {
+  if (pinned) {
+    const { id, ...meeting } = pinned
+    return { kind: 'meeting', meetingId: id, ...meeting }
+  }
+  if (activeProject) return { kind: 'project', projectName: activeProject }
+  return { kind: 'whole-base', projectNames }
+}
+
+/** The hits for a query, best first. The index is searched one project at a time. */
+export async function searchForScope(
+  query: string,
+  scope: AgentContextScope,
+  search: SearchMeetings,
+): Promise<SearchHit[]> {
+  switch (scope.kind) {
+    case 'meeting':
+      return search({ query, project: scope.project, meetingId: scope.meetingId })
+    case 'project':
+      return search({ query, project: scope.projectName })
+    case 'whole-base': {
+      const lists = await Promise.all(
+        scope.projectNames.map((project) => search({ query, project })),
+      )
+      return lists.flat().sort((a, b) => b.score - a.score)
+    }
+  }
+}

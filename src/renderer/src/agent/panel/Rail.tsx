@@ -1,0 +1,94 @@
+import { classNames, Icon, KeloAgentMark, Resizer } from '@kelo/ui'
+import { type KeyboardEvent, type ReactNode, useId, useLayoutEffect, useRef } from 'react'
+import { useTranslation } from 'react-i18next'
+import { useAppActions, useAppState } from '../../state/useApp.ts'
+import type { Presentation } from './presentation.ts'
+import { AgentChatSwitcher } from './switcher/AgentChatSwitcher.tsx'
+
+interface RailProps {
+  presentation: Presentation
+  activity: ReactNode
+  children: ReactNode
+}
+
+/** Keeps the focus on something visible as the panel covers the screen, or goes away. */
+function useRailFocus(presentation: Presentation) {
+  const rail = useRef<HTMLElement>(null)
+  const hideButton = useRef<HTMLButtonElement>(null)
+
+  useLayoutEffect(() => {
+    const focused = document.activeElement
+    const isInside = rail.current?.contains(focused)
+    if (presentation === 'hidden' && isInside) {
+      document.querySelector<HTMLElement>('.agent-toggle')?.focus()
+    }
+    if (presentation === 'compact' && !isInside && !focused?.closest('[role="dialog"]')) {
+      hideButton.current?.focus()
+    }
+  }, [presentation])
+
+  return { rail, hideButton }
+}
+
+/** The panel's frame: its header, its edge and its place in the order of the keyboard. */
+export function Rail({ presentation, activity, children }: RailProps) {
+  const { t } = useTranslation('agentPanel')
+  const { toggleAgent, setAgentWidth, setResizingPanel } = useAppActions()
+  const width = useAppState((state) => state.agentWidth)
+  const { rail, hideButton } = useRailFocus(presentation)
+  const titleId = useId()
+  const compact = presentation === 'compact'
+
+  // An open pop-up or dialog takes the key before it gets here.
+  function closeOnEscape(event: KeyboardEvent): void {
+    if (event.key !== 'Escape' || event.defaultPrevented || event.nativeEvent.isComposing) return
+    event.stopPropagation()
+    toggleAgent()
+  }
+
+  return (
+    <aside
+      ref={rail}
+      className={classNames('agent-rail', compact && 'compact')}
+      hidden={presentation === 'hidden'}
+      tabIndex={-1}
+      aria-labelledby={titleId}
+      onKeyDown={compact ? closeOnEscape : undefined}
+    >
+      {!compact && (
+        <Resizer
+          side="left"
+          onResize={(x) => setAgentWidth(window.innerWidth - x)}
+          onDragStart={() => setResizingPanel(true)}
+          onDragEnd={() => setResizingPanel(false)}
+        />
+      )}
+      {/* With a width of its own, the content does not reflow while the column slides open. */}
+      <div className="agent-rail-inner" style={compact ? undefined : { width }}>
+        <header className="agent-head">
+          <span className="ic">
+            <KeloAgentMark size={18} />
+          </span>
+          <div className="agent-head-name">
+            <h2 id={titleId} className="ellipsis">
+              {t('agentName')}
+            </h2>
+            <p className="ellipsis muted">{t('agentSubtitle')}</p>
+          </div>
+          <AgentChatSwitcher presentation={presentation} />
+          <button
+            ref={hideButton}
+            type="button"
+            className="icon-btn"
+            aria-label={t('hideAgentAriaLabel')}
+            onClick={toggleAgent}
+          >
+            <Icon name="panelRight" size={18} />
+          </button>
+          {compact && <div className="rail-activity">{activity}</div>}
+        </header>
+        {children}
+      </div>
+    </aside>
+  )
+}

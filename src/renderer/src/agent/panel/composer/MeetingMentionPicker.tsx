@@ -1,0 +1,68 @@
+import type { Meeting } from '@kelo/shared-types'
+import { Icon } from '@kelo/ui'
+import { useRef, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { DEFAULT_PROJECT_NAME } from '../../../../../shared/projects.ts'
+import { happenedIn, useEscape, usePageEvent } from '../../../components/overlay/dismissal.ts'
+import { useFocusScope } from '../../../components/overlay/focus.ts'
+import { useAppState } from '../../../state/useApp.ts'
+
+/** Whether the letters of `search` occur in `title` in their order, next to each other or not. */
+function fuzzyMatches(title: string, search: string): boolean {
+  const wanted = [...search.toLowerCase()]
+  let found = 0
+  for (const letter of title.toLowerCase()) {
+    if (letter === wanted[found]) found += 1
+  }
+  return found === wanted.length
+}
+
+interface PickerProps {
+  onSelect: (meeting: Meeting) => void
+  onClose: () => void
+}
+
+/** Mounted while it is open, beside its trigger. Nothing is ranked, so rows keep their places. */
+export function MeetingMentionPicker({ onSelect, onClose }: PickerProps) {
+  const { t } = useTranslation('agentPanel')
+  const meetings = useAppState((state) => state.meetings)
+  const [search, setSearch] = useState('')
+  const popup = useRef<HTMLDivElement>(null)
+  const matches = meetings.filter(({ title }) => fuzzyMatches(title, search))
+  const projectOf = ({ project }: Meeting) =>
+    project && project !== DEFAULT_PROJECT_NAME ? project : t('unassignedProject')
+
+  useFocusScope(popup)
+  useEscape(onClose)
+  usePageEvent('mousedown', (event) => {
+    if (!happenedIn(event, popup.current?.parentElement)) onClose()
+  })
+
+  return (
+    <div ref={popup} className="popup agent-mention" tabIndex={-1}>
+      <label className="agent-mention-search">
+        <Icon name="search" size={14} />
+        <input
+          value={search}
+          placeholder={t('meetingMentionSearchPlaceholder')}
+          aria-label={t('meetingMentionSearchPlaceholder')}
+          onChange={(event) => setSearch(event.target.value)}
+        />
+      </label>
+      <div className="agent-mention-list">
+        {matches.length === 0 && <p className="muted">{t('meetingMentionEmptyState')}</p>}
+        {matches.map((meeting) => (
+          <button
+            key={meeting.id}
+            type="button"
+            className="menu-item"
+            onClick={() => onSelect(meeting)}
+          >
+            <span className="ellipsis">{meeting.title}</span>
+            <span className="ellipsis muted">{`${projectOf(meeting)} · ${meeting.dateLabel}`}</span>
+          </button>
+        ))}
+      </div>
+    </div>
+  )
+}

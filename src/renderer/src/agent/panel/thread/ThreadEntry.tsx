@@ -1,0 +1,92 @@
+import { Icon, SummaryEditor } from '@kelo/ui'
+import type { AgentBudgetNote } from '@kelo/validation'
+import { memo } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { TextKeyOf } from '../../../i18n/i18n.ts'
+import type { ChatMessage } from '../../store/agentState.ts'
+import { MeetingChip } from '../MeetingChip.tsx'
+import { CopyButton } from './CopyButton.tsx'
+import { Sources } from './Sources.tsx'
+import { useEvenReveal } from './useEvenReveal.ts'
+
+const BUDGET_NOTE_HINTS = {
+  shortened: 'budgetShortenedHint',
+  cutoff: 'budgetCutoffHint',
+  context_trimmed: 'budgetContextTrimmedHint',
+  context_trimmed_shortened: 'budgetContextTrimmedShortenedHint',
+  context_trimmed_cutoff: 'budgetContextTrimmedCutoffHint',
+} as const satisfies Record<AgentBudgetNote, TextKeyOf<'agentPanel'>>
+
+interface EntryProps {
+  entry: ChatMessage
+  time: string
+  compact: boolean
+}
+
+function Question({ entry: { q, attachedMeetings }, time }: EntryProps) {
+  return (
+    <div className="agent-message agent-question">
+      <p className="agent-bubble">{q}</p>
+      {attachedMeetings.length > 0 && (
+        <div className="agent-chips">
+          {attachedMeetings.map(({ id, name }) => (
+            <MeetingChip key={id} name={name} />
+          ))}
+        </div>
+      )}
+      <div className="agent-actions">
+        <span>{time}</span>
+        <CopyButton text={q} />
+      </div>
+    </div>
+  )
+}
+
+function Answer({ entry, time, compact }: EntryProps) {
+  const { t } = useTranslation('agentPanel')
+  const { a, pending, searching, budgetNote } = entry
+  const shown = useEvenReveal(a, pending)
+
+  if (pending && shown === '') {
+    return (
+      <p className="agent-waiting">
+        <span className="spinner" aria-hidden />
+        {t(searching ? 'searchingAgain' : 'thinking')}
+      </p>
+    )
+  }
+
+  return (
+    <div className="agent-message agent-answer" aria-busy={pending || shown !== a}>
+      {shown !== '' && <SummaryEditor value={shown} editable={false} />}
+      {!pending && (
+        <>
+          {budgetNote && <p className="agent-note">{t(BUDGET_NOTE_HINTS[budgetNote])}</p>}
+          <Sources entry={entry} compact={compact} />
+          <div className="agent-actions">
+            <CopyButton text={a} />
+            <span>{time}</span>
+          </div>
+        </>
+      )}
+    </div>
+  )
+}
+
+/** An entry is drawn again only when it changes, so a delta costs the finished ones nothing. */
+export const ThreadEntry = memo(function ThreadEntry(props: EntryProps) {
+  const { error } = props.entry
+  return (
+    <article className="agent-entry">
+      <Question {...props} />
+      {error ? (
+        <p className="notice danger agent-error">
+          <Icon name="alert" size={15} />
+          {error.text}
+        </p>
+      ) : (
+        <Answer {...props} />
+      )}
+    </article>
+  )
+})

@@ -1,0 +1,73 @@
+import type { Meeting } from '@kelo/shared-types'
+import { AGENT_QUERY_MAX_CHARS, cutText } from '@kelo/validation'
+import { i18n } from '../../i18n/i18n.ts'
+import { buildAttachedFilesContext, toAttachment } from '../context/transcript.ts'
+import type { Question } from '../turns/turns.ts'
+import type { AgentDeps } from './agentDeps.ts'
+import {
+  type AgentState,
+  contextMeetingOf,
+  hasPending,
+  isOnDemo,
+  type MeetingRef,
+} from './agentState.ts'
+
+/** Typed at the end of the draft, it opens the list of meetings. */
+export const MENTION = '@'
+
+function aboutAttachments(attached: MeetingRef[]): string {
+  const files = attached.map(({ name }) => name).join(', ')
+  return cutText(i18n.t('agentPanel:fileQuestionFallback', { files }), AGENT_QUERY_MAX_CHARS)
+}
+
+function questionOf({ draft, attachedMeetings }: AgentState): Question | null {
+  const typed = draft.trim()
+  if (typed === '' && attachedMeetings.length === 0) return null
+  return {
+    query: typed || aboutAttachments(attachedMeetings),
+    attachedContext: buildAttachedFilesContext(attachedMeetings),
+    attachedMeetings: attachedMeetings.map(({ id, name }) => ({ id, name })),
+  }
+}
+
+interface ComposerDeps extends Pick<AgentDeps, 'store' | 'app'> {
+  ask(question: Question): Promise<void>
+}
+
+/** The next question while it is being put together. */
+export function createComposer({ store, app, ask }: ComposerDeps) {
+  const actions = {
+    setDraft: (draft: string) => store.set({ draft }),
+    setUsesOpenMeeting: (usesOpenMeeting: boolean) => store.set({ usesOpenMeeting }),
+
+    attachMeeting(meeting: Meeting): void {
+      const { draft, attachedMeetings } = store.get()
+      const isAttached = attachedMeetings.some(({ id }) => id === meeting.id)
+      store.set({
+        draft: draft.endsWith(MENTION) ? draft.slice(0, -MENTION.length) : draft,
+        ...(!isAttached && { attachedMeetings: [...attachedMeetings, toAttachment(meeting)] }),
+      })
+    },
+
+    detachMeeting: (meetingId: string) =>
+      store.set(({ attachedMeetings }) => ({
+        attachedMeetings: attachedMeetings.filter(({ id }) => id !== meetingId),
+      })),
+
+    send(): void {
+      if (isOnDemo(app.get()) || !app.get().auth || hasPending(store.get())) return
+      const question = questionOf(store.get())
+      if (!question) return
+      store.set({ draft: '', attachedMeetings: [] })
+      void ask(question)
+    },
+  }
+
+  const start = () =>
+    app.watch(
+      (state) => contextMeetingOf(state)?.id,
+      () => actions.setUsesOpenMeeting(true),
+    )
+
+  return { actions, start }
+}

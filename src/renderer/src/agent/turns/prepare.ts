@@ -1,0 +1,89 @@
+import type { ModelDescriptor } from '@kelo/shared-types'
+import type { AgentHistoryTurn } from '@kelo/validation'
+import { DEFAULT_PROJECT_NAME } from '../../../../shared/projects.ts'
+import type { State } from '../../state/appStore.ts'
+import { assembleAgentContext } from '../context/assemble.ts'
+import { computeFragmentCharBudget, contextCeiling } from '../context/budget.ts'
+import { historyLength, truncateHistoryForBudget } from '../context/history.ts'
+import { type AgentContextScope, deriveAgentScope, type SearchMeetings } from '../context/scope.ts'
+import { fullTextOf } from '../context/transcript.ts'
+import { type AgentState, contextMeetingOf } from '../store/agentState.ts'
+import { firstCitations, type ToolLoopRoundState } from './roundState.ts'
+import type { Question } from './turns.ts'
+
+/** Small enough for any model, for when the service lists none. */
+const UNKNOWN_MODEL_CHAR_BUDGET = 6000
+
+/** What stood on screen when a question passed the consent gate. */
+interface Setting {
+  scope: AgentContextScope
+  earlier: AgentHistoryTurn[]
+  pickedModelId: string | undefined
+}
+
+export function settingOf(app: State, agent: AgentState): Setting {
+  const meeting = agent.usesOpenMeeting ? contextMeetingOf(app) : undefined
+  const pinned = meeting && {
+    id: meeting.id,
+    project: meeting.project || DEFAULT_PROJECT_NAME,
+    fullText: fullTextOf(meeting),
+  }
+  return {
+    scope: deriveAgentScope(pinned, app.projectNames, app.projectFilter),
+    earlier: agent.thread
+      .filter(({ pending, error, demo }) => !pending && !error && !demo)
+      .map(({ q, a }) => ({ q, a })),
+    pickedModelId: agent.selectedModelId ?? undefined,
+  }
+}
+
+/** Shares the model's window out between the history and the retrieved text. */
+function shareWindow(question: Question, { scope, earlier }: Setting, model?: ModelDescriptor) {
+  const attachedFileChars = question.attachedContext.length
+  if (!model) {
+    const budget = Math.min(UNKNOWN_MODEL_CHAR_BUDGET, contextCeiling(attachedFileChars))
+    return { history: [], truncated: false, budget }
+  }
+  const { contextWindow, maxOutputTokens } = model
+  const questionChars = question.query.length
+  const fixed = { contextWindow, maxOutputTokens, questionChars, scopeKind: scope.kind }
+  const { history, truncated } = truncateHistoryForBudget(earlier, fixed)
+  const historyChars = historyLength(history)
+  const budget = computeFragmentCharBudget({ ...fixed, historyChars, attachedFileChars })
+  return { history, truncated, budget }
+}
+
+export async function prepareFirstRound(
+  question: Question,
+  setting: Setting,
+  { models, searchMeetings }: { models: ModelDescriptor[]; searchMeetings: SearchMeetings },
+): Promise<{ round: ToolLoopRoundState; historyTruncated: boolean }> {
+  const { query, attachedContext } = question
+  const { scope, pickedModelId } = setting
+  // The service lists its default first.
+  const model = models.find(({ id }) => id === pickedModelId) ?? models[0]
+  const { history, truncated, budget } = shareWindow(question, setting, model)
+
+  const found = await assembleAgentContext(query, {
+    scope,
+    searchMeetings,
+    fragmentCharBudget: budget,
+    ceiling: contextCeiling(attachedContext.length),
+  })
+
+  const round: ToolLoopRoundState = {
+    query,
+    scope,
+    history,
+    attachedContext,
+    fragmentCharBudget: budget,
+    model: pickedModelId,
+    sentModelId: model?.id ?? pickedModelId,
+    roundIndex: 0,
+    context: found.context,
+    fragments: found.fragments,
+    previousHits: found.hits ?? [],
+    localCitations: firstCitations(scope, found),
+  }
+  return { round, historyTruncated: truncated }
+}
