@@ -1,5 +1,5 @@
+import { fetchModels } from '../models/fetch-models.ts'
 import { MODELS_DIR } from '../models/folder.ts'
-import { fetchModels } from '../models.ts'
 import { ensureSystemTools } from './systemTools.ts'
 
 /** Gets FFmpeg and the real models where that is possible; Kelo opens without them too. */

@@ -1,6 +1,6 @@
 import { generateKeyPairSync, sign } from 'node:crypto'
 import { expect, test } from 'vitest'
-import { generateUpdateKeys, signPayload } from '../../../scripts/lib/updateSignature.ts'
+import { generateUpdateKeys, signPayload } from '../../../scripts/feed/updateSignature.ts'
 import { canonicalSignedPayload, verifySignedUpdate } from './signature.ts'
 
 const PAYLOAD = { sha512: 'a/b+c==', filename: 'Кело-1.2.0.exe', version: '1.2.0' }

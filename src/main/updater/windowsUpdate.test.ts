@@ -1,7 +1,7 @@
 // The real Windows updater against a feed that the signing script has signed.
 
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { generateUpdateKeys } from '../../../scripts/lib/updateSignature.ts'
+import { generateUpdateKeys } from '../../../scripts/feed/updateSignature.ts'
 import { tempDir } from '../../../test/support/tempDir.ts'
 import {
   installerName,

@@ -6,8 +6,8 @@ import http from 'node:http'
 import type { AddressInfo } from 'node:net'
 import os from 'node:os'
 import path from 'node:path'
+import { generateUpdateKeys } from '../../../scripts/feed/updateSignature.ts'
 import { ROOT } from '../../../scripts/lib/project.ts'
-import { generateUpdateKeys } from '../../../scripts/lib/updateSignature.ts'
 import type { SignedUpdatePayload } from '../../../src/main/updater/signature.ts'
 
 type UpdateKeys = ReturnType<typeof generateUpdateKeys>
@@ -46,7 +46,7 @@ function runSigningStep({ version, filename, sha512 }: SignedUpdatePayload, keys
   const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'kelo-sign-'))
   const output = path.join(folder, 'output')
   try {
-    const script = path.join(ROOT, 'scripts/sign-update.ts')
+    const script = path.join(ROOT, 'scripts/release/sign-update.ts')
     execFileSync(process.execPath, [script, version, filename, sha512], {
       env: {
         KELO_UPDATE_SIGNING_KEY: keys.privateKey,

@@ -4,10 +4,10 @@
 import { execFileSync } from 'node:child_process'
 import fs from 'node:fs'
 import path from 'node:path'
-import { buildDemoMeeting } from '../src/shared/demo/demoMeeting.ts'
-import { DEMO_NARRATION_CUES } from '../src/shared/demo/narration.ts'
+import { buildDemoMeeting } from '../../src/shared/demo/demoMeeting.ts'
+import { DEMO_NARRATION_CUES } from '../../src/shared/demo/narration.ts'
 
-const OUTPUT = path.join(import.meta.dirname, '../resources/demo/demo-intro.wav')
+const OUTPUT = path.join(import.meta.dirname, '../../resources/demo/demo-intro.wav')
 const WORDS_PER_MINUTE = 155
 const SAMPLE_RATE = 16_000
 const BYTES_PER_SECOND = SAMPLE_RATE * 2

@@ -1,10 +1,10 @@
 // The only step that holds the private key. It never sees the installer, and prints neither the
 // key nor the signature.
 
-import { type SignedUpdatePayload, verifySignedUpdate } from '../src/main/updater/signature.ts'
-import { errorMessage } from '../src/shared/errors.ts'
-import { Refusal, runStep } from './lib/pipelineStep.ts'
-import { signPayload } from './lib/updateSignature.ts'
+import { type SignedUpdatePayload, verifySignedUpdate } from '../../src/main/updater/signature.ts'
+import { errorMessage } from '../../src/shared/errors.ts'
+import { signPayload } from '../feed/updateSignature.ts'
+import { Refusal, runStep } from '../lib/pipelineStep.ts'
 
 function signOrRefuse(payload: SignedUpdatePayload, privateKey: string): string {
   try {
@@ -16,7 +16,9 @@ function signOrRefuse(payload: SignedUpdatePayload, privateKey: string): string 
 
 await runStep('sign-update', ({ args: [version, filename, sha512], requireEnv, say, handOn }) => {
   if (!version || !filename || !sha512) {
-    throw new Refusal('usage: node scripts/sign-update.ts <version> <filename> <sha512-base64>')
+    throw new Refusal(
+      'usage: node scripts/release/sign-update.ts <version> <filename> <sha512-base64>',
+    )
   }
   const privateKey = requireEnv('KELO_UPDATE_SIGNING_KEY')
   const publicKey = requireEnv('KELO_UPDATE_PUBLIC_KEY')

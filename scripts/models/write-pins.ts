@@ -3,11 +3,11 @@
 
 import path from 'node:path'
 import { parseArgs } from 'node:util'
-import { MODEL_LAYOUT, MODEL_NAMES, perModel } from '../src/main/models/layout.ts'
-import { parsePins } from '../src/main/models/pins.ts'
-import { MODELS_DIR, measureFile, pinsInForce, writePinsFile } from './models/folder.ts'
+import { MODEL_LAYOUT, MODEL_NAMES, perModel } from '../../src/main/models/layout.ts'
+import { parsePins } from '../../src/main/models/pins.ts'
+import { MODELS_DIR, measureFile, pinsInForce, writePinsFile } from './folder.ts'
 
-const BUILT_IN_PINS_FILE = path.join(import.meta.dirname, '../src/main/models/pins.json')
+const BUILT_IN_PINS_FILE = path.join(import.meta.dirname, '../../src/main/models/pins.json')
 
 const text = { type: 'string' } as const
 const { values, positionals } = parseArgs({

@@ -2,10 +2,10 @@
 
 import path from 'node:path'
 import { parseArgs } from 'node:util'
-import { errorMessage } from '../src/shared/errors.ts'
-import { copyModels } from './models/copyModels.ts'
-import { MODELS_DIR } from './models/folder.ts'
-import { startProgressBar } from './models/progressBar.ts'
+import { errorMessage } from '../../src/shared/errors.ts'
+import { copyModels } from './copyModels.ts'
+import { MODELS_DIR } from './folder.ts'
+import { startProgressBar } from './progressBar.ts'
 
 const PUBLISHERS_BASE = 'https://huggingface.co'
 const PUBLISHERS = { asr: 'csukuangfj', diar: 'NealCaren', embedding: 'Xenova' }

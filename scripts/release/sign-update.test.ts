@@ -5,10 +5,10 @@ import { createHash } from 'node:crypto'
 import fs from 'node:fs'
 import path from 'node:path'
 import { expect, test } from 'vitest'
-import { verifySignedUpdate } from '../src/main/updater/signature.ts'
-import { tempDir } from '../test/support/tempDir.ts'
-import { manifestOf } from '../test/support/updateFeed/feed.ts'
-import { generateUpdateKeys } from './lib/updateSignature.ts'
+import { verifySignedUpdate } from '../../src/main/updater/signature.ts'
+import { tempDir } from '../../test/support/tempDir.ts'
+import { manifestOf } from '../../test/support/updateFeed/feed.ts'
+import { generateUpdateKeys } from '../feed/updateSignature.ts'
 
 const { privateKey, publicKey } = generateUpdateKeys()
 const KEYS = { KELO_UPDATE_SIGNING_KEY: `${privateKey}\n`, KELO_UPDATE_PUBLIC_KEY: ` ${publicKey}` }

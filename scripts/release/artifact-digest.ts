@@ -1,12 +1,16 @@
 // Names the installer that was built into ./dist, and its digest, for the signing step:
-// node scripts/artifact-digest.ts <mac|win> <arch>
+// node scripts/release/artifact-digest.ts <mac|win> <arch>
 
 import fs from 'node:fs'
 import path from 'node:path'
-import { sha512Base64 } from '../src/main/updater/signature.ts'
-import { Refusal, runStep } from './lib/pipelineStep.ts'
-import { installerExtension, manifestSnapshotName, parseReleaseArgs } from './lib/releaseTarget.ts'
-import { extractYamlFileNames, extractYamlVersion, installerAmong } from './lib/updateManifest.ts'
+import { sha512Base64 } from '../../src/main/updater/signature.ts'
+import {
+  installerExtension,
+  manifestSnapshotName,
+  parseReleaseArgs,
+} from '../feed/releaseTarget.ts'
+import { extractYamlFileNames, extractYamlVersion, installerAmong } from '../feed/updateManifest.ts'
+import { Refusal, runStep } from '../lib/pipelineStep.ts'
 
 await runStep('artifact-digest', async ({ args, say, handOn }) => {
   const target = parseReleaseArgs(args)

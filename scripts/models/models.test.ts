@@ -3,23 +3,23 @@ import fs from 'node:fs'
 import path from 'node:path'
 import { promisify } from 'node:util'
 import { expect, test, vi } from 'vitest'
-import { ONNX_FILE } from '../src/main/models/layout.ts'
-import { type ModelPins, readPinsFile } from '../src/main/models/pins.ts'
-import { sha256File } from '../src/main/models/verify.ts'
+import { ONNX_FILE } from '../../src/main/models/layout.ts'
+import { type ModelPins, readPinsFile } from '../../src/main/models/pins.ts'
+import { sha256File } from '../../src/main/models/verify.ts'
 import {
   generatedPins,
   writeGeneratedModels,
-} from '../test/support/generatedModels/modelsFolder.ts'
+} from '../../test/support/generatedModels/modelsFolder.ts'
 import {
   forge,
   launchModels,
   modelFile,
   trustedModelHost,
   withoutDigests,
-} from '../test/support/localModels.ts'
-import { tempDir } from '../test/support/tempDir.ts'
-import { testTls } from '../test/support/tls.ts'
-import { fetchModels } from './models.ts'
+} from '../../test/support/localModels.ts'
+import { tempDir } from '../../test/support/tempDir.ts'
+import { testTls } from '../../test/support/tls.ts'
+import { fetchModels } from './fetch-models.ts'
 
 function run(script: string, ...args: string[]) {
   const env = { ...process.env, ...testTls().env }
@@ -39,7 +39,7 @@ test('fills a folder that Kelo can use, pins what it saw, and then fetches nothi
   host.setFault('tokens.txt', { kind: 'cut' }, 1)
   const folder = folderPinnedTo(withoutDigests('diar', 'embedding'))
 
-  const { stdout } = await run('models.ts', '--from', host.url, '--into', folder)
+  const { stdout } = await run('fetch-models.ts', '--from', host.url, '--into', folder)
   expect(stdout).toContain('█'.repeat(24))
   expect(readPinsFile(path.join(folder, 'pins.json'))).toEqual(generatedPins())
   const downloads = host.requests.filter(({ method }) => method === 'GET')

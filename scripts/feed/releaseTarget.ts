@@ -24,7 +24,7 @@ const CONTENT_TYPES = {
   '.yml': 'text/yaml',
 }
 
-const COMMAND = 'node scripts/release.ts'
+const COMMAND = 'node scripts/release/release.ts'
 export const USAGE = `${COMMAND} <mac|win> <arch> [--skip-build|--build-only] (legacy form \`${COMMAND} <arm64|x64>\` still means mac)`
 
 export type ReleaseArgs =

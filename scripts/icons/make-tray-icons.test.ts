@@ -3,9 +3,9 @@ import fs from 'node:fs'
 import path from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { expect, test } from 'vitest'
-import * as trayIcon from '../src/main/tray/trayIcon.ts'
-import { tempDir } from '../test/support/tempDir.ts'
-import { ROOT } from './lib/project.ts'
+import * as trayIcon from '../../src/main/tray/trayIcon.ts'
+import { tempDir } from '../../test/support/tempDir.ts'
+import { ROOT } from '../lib/project.ts'
 
 const committed = { ...trayIcon }
 
@@ -20,7 +20,7 @@ const channel = (pixels: Buffer, index: number) => [...pixels].filter((_, at) =>
 
 test('reproduces the committed images, and packs the arch into an icon file', async () => {
   const copy = tempDir()
-  for (const source of ['make-tray-icons.ts', 'trayIcons', 'lib/project.ts']) {
+  for (const source of ['icons', 'lib/project.ts']) {
     const [from = '', to = ''] = [ROOT, copy].map((root) => path.join(root, 'scripts', source))
     fs.cpSync(from, to, { recursive: true })
   }
@@ -28,7 +28,7 @@ test('reproduces the committed images, and packs the arch into an icon file', as
     fs.mkdirSync(path.join(copy, folder), { recursive: true })
   }
 
-  execFileSync(process.execPath, [path.join(copy, 'scripts/make-tray-icons.ts')])
+  execFileSync(process.execPath, [path.join(copy, 'scripts/icons/make-tray-icons.ts')])
 
   const generated = await import(pathToFileURL(path.join(copy, 'src/main/tray/trayIcon.ts')).href)
   for (const [name, dataUrl] of Object.entries(committed)) {
