@@ -1,0 +1,70 @@
+import type { Meeting } from '@kelo/shared-types'
+import { act, fireEvent, screen } from '@testing-library/react'
+import { expect, test, vi } from 'vitest'
+import { aMeeting } from '../../../../../test/support/builders.ts'
+import { push } from '../../../../../test/support/page/fakePage.ts'
+import { renderWithApp } from '../../../../../test/support/page/startApp.tsx'
+import { DEMO_MEETING_ID } from '../../../../shared/demo/demoMeeting.ts'
+import * as facts from './CardFacts.tsx'
+import { Library } from './Library.tsx'
+
+const show = (...meetings: Meeting[]) =>
+  renderWithApp(<Library />, { state: { meetings, route: 'library' } })
+const texts = (selector: string) =>
+  [...document.querySelectorAll(selector)].map((element) => element.textContent)
+
+const WHEN = '22 сентября · 10:00–10:30 · 30 мин'
+
+test.each<[Partial<Meeting>, string[], string]>([
+  [{ transcriptStatus: 'none', diarizationStatus: 'none' }, ['Без расшифровки'], WHEN],
+  [{ transcriptStatus: 'running', diarizationStatus: 'running' }, ['Без расшифровки'], WHEN],
+  [{ diarizationStatus: 'none', summaryGenerated: true }, ['Без спикеров', 'Саммари'], WHEN],
+  [{ diarizationStatus: 'running' }, ['разбиваю…'], WHEN],
+  [{ participantIds: ['a', 'b'], speakers: [] }, [], `${WHEN} · 2 участника`],
+  [{ kind: 'note', transcriptStatus: 'none', summaryGenerated: true }, ['Саммари'], '22 сентября'],
+])('the card of %j has the badges %j', async (fields, badges, meta) => {
+  await show(aMeeting(fields))
+  expect([texts('.badge'), texts('.meeting-card-meta')]).toEqual([badges, [meta]])
+})
+
+test('a project lists its own meetings, and only the demo is marked for the guide', async () => {
+  const { actions } = await show(
+    aMeeting({ project: 'Работа' }),
+    aMeeting({ id: DEMO_MEETING_ID, title: 'Знакомство' }),
+  )
+  expect(texts('[data-coach=demo] .meeting-card-title')).toEqual(['Знакомство'])
+
+  const listed = ['Без проекта', 'Работа', 'Пустой'].map((project) => {
+    act(() => actions.openProject(project))
+    return texts('h1, h2, .meeting-card-title')
+  })
+  expect(listed).toEqual([
+    ['Без проекта', 'Знакомство'],
+    ['Работа', 'Планёрка'],
+    ['Пустой', 'В папке «Пустой» пока нет записей'],
+  ])
+})
+
+test.each([' Планёрка ', '  '])('the title %j is not sent', async (value) => {
+  const { kelo, state } = await show(aMeeting())
+  fireEvent.click(screen.getByRole('button', { name: 'переименовать запись' }))
+  fireEvent.change(screen.getByRole('textbox'), { target: { value } })
+  fireEvent.keyDown(screen.getByRole('textbox'), { key: 'Enter' })
+  expect(kelo.renameMeeting).not.toHaveBeenCalled()
+  expect([state().route, texts('.meeting-card-title')]).toEqual(['library', ['Планёрка']])
+})
+
+test('progress redraws no card, and a changed meeting only its own', async () => {
+  // A card calls this once for each of its renders.
+  const drawn = vi.spyOn(facts, 'CardMeta')
+  const drawnIds = () => drawn.mock.calls.map(([{ meeting }]) => meeting.id)
+  const { actions } = await show(aMeeting({ id: 'a' }), aMeeting({ id: 'b', tags: ['план'] }))
+  expect(drawnIds()).toEqual(['a', 'b'])
+  drawn.mockClear()
+
+  act(() =>
+    push('kelo:transcribeProgress', { phase: 'diarization', progress: 0.4, meetingId: 'a' }),
+  )
+  act(() => actions.replaceMeeting(aMeeting({ id: 'a', diarizationStatus: 'running' })))
+  expect(drawnIds()).toEqual(['a'])
+})

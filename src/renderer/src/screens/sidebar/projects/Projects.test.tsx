@@ -1,0 +1,73 @@
+import { fireEvent, screen } from '@testing-library/react'
+import { expect, test, vi } from 'vitest'
+import { lateAnswers } from '../../../../../../test/support/page/lateAnswers.ts'
+import { renderWithApp, settle } from '../../../../../../test/support/page/startApp.tsx'
+import { Sidebar } from '../Sidebar.tsx'
+
+const button = (name: string) => screen.getByRole('button', { name })
+const typeName = (value: string) =>
+  fireEvent.change(screen.getByRole('textbox'), { target: { value } })
+
+async function choose(item?: string) {
+  const app = await renderWithApp(<Sidebar />, {
+    api: { renameProject: async () => ['Б'] },
+    state: { projectsExtra: ['А'] },
+  })
+  fireEvent.click(button('Действия с проектом'))
+  if (item) fireEvent.click(screen.getByRole('menuitem', { name: item }))
+  return app
+}
+
+test.each([
+  [' Б ', 'Enter', [['А', 'Б']]],
+  ['Б', 'Tab', [['А', 'Б']]],
+  ['Б', 'Escape', []],
+  ['А', 'Enter', []],
+  ['  ', 'Enter', []],
+])('the name %j, %s and the loss of focus rename %j', async (name, key, calls) => {
+  const { kelo } = await choose('Переименовать')
+  const field = screen.getByRole('textbox')
+  typeName(name)
+  fireEvent.keyDown(field, { key })
+  fireEvent.blur(field)
+  await settle()
+  expect(kelo.renameProject.mock.calls).toEqual(calls)
+  expect(screen.queryByRole('textbox')).toBeNull()
+})
+
+test('a deletion locks its dialog while it runs, and can be tried again after a failure', async () => {
+  const logged = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const { kelo } = await choose('Удалить')
+  const deletions = lateAnswers(kelo.deleteProject)
+
+  fireEvent.click(button('Удалить'))
+  fireEvent.keyDown(screen.getByRole('dialog'), { key: 'Escape' })
+  await deletions.refuse(0, 'EBUSY')
+  expect(logged).toHaveBeenCalledWith('Kelo: deleteProject failed', expect.any(Error))
+
+  fireEvent.click(button('Удалить'))
+  await deletions.answer(1, [])
+  expect([screen.queryByRole('dialog'), screen.queryByText('А')]).toEqual([null, null])
+})
+
+test.each([undefined, 'Переименовать', 'Удалить'])(
+  'a narrowing window abandons the menu and what it opened (%s)',
+  async (item) => {
+    const { view, kelo } = await choose(item)
+    if (item === 'Переименовать') typeName('Б')
+    view.rerender(<Sidebar compact />)
+    view.rerender(<Sidebar />)
+    expect(document.querySelector('[data-sidebar-popup], input')).toBeNull()
+    expect(document.activeElement).toBe(button('Начать запись'))
+    expect([kelo.renameProject.mock.calls, kelo.deleteProject.mock.calls]).toEqual([[], []])
+  },
+)
+
+test('the rail widens for a new name, which a loss of focus discards', async () => {
+  const { state, kelo } = await renderWithApp(<Sidebar />, { state: { sidebarMode: 'collapsed' } })
+  fireEvent.click(button('Новый проект'))
+  expect(state().sidebarMode).toBe('expanded')
+  typeName('Б')
+  fireEvent.blur(screen.getByRole('textbox'))
+  expect([screen.queryByRole('textbox'), kelo.createProject.mock.calls]).toEqual([null, []])
+})

@@ -1,0 +1,110 @@
+import fs from 'node:fs'
+import path from 'node:path'
+import type { Page } from '@playwright/test'
+import { seedDocument, seedMeeting } from '../support/meetings.ts'
+import { expect, test } from '../support/test.ts'
+import { button, card, expectAccessible, sidebar } from './screen.ts'
+
+const titles = (page: Page) => page.locator('.meeting-card-title')
+
+async function chooseForProject(page: Page, project: string, item: string) {
+  await button(page.locator('.project-row', { hasText: project }), 'Действия с проектом').click()
+  await page.getByRole('menuitem', { name: item }).click()
+}
+
+/** The project's folder and the heading of each meeting on disk. */
+function storedMeetings(meetingsDir: string): string[] {
+  return fs
+    .globSync('**/meeting.md', { cwd: meetingsDir })
+    .map((file) => {
+      const heading = fs.readFileSync(path.join(meetingsDir, file), 'utf8').match(/^# (.+)$/m)
+      return `${file.split(path.sep)[0]}: ${heading?.[1]}`
+    })
+    .sort()
+}
+
+test('a card is renamed and tagged in place, and opens only when it is meant to', async ({
+  kelo,
+  page,
+}) => {
+  const app = await kelo.launch({ theme: 'light' })
+  await expect(page.getByText('Здесь появятся ваши записи')).toBeVisible()
+  const other = await seedDocument(kelo, app, { title: 'Смета', text: 'Текст' })
+  await app.bridge.kelo.setMeetingTags({ meetingId: other.id, tags: ['бюджет'] })
+  await seedMeeting(kelo, app, { startedAtMs: Date.now() + 60_000 })
+  await page.reload()
+  await expect(card(page, 'Планёрка')).toContainText('2 участника')
+  await expectAccessible(page)
+
+  await card(page, 'Планёрка').focus()
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type(' Итоги недели ')
+  await page.keyboard.press('Enter')
+  const renamed = card(page, 'Итоги недели')
+  await expect(button(renamed, 'переименовать запись')).toBeFocused()
+
+  // A selection that is dragged out of the field, and a press beside the confirmation.
+  await page.keyboard.press('Enter')
+  await renamed.getByRole('textbox').dragTo(renamed.locator('.ic'))
+  await page.keyboard.press('Escape')
+  await button(renamed, 'удалить запись').click()
+  await page.mouse.click(5, 400)
+  await expect(page.getByRole('dialog')).toBeHidden()
+
+  // The suggestion lies over the next card.
+  await button(renamed, 'Добавить тег').click()
+  await renamed.locator('.tag-suggest-item').click()
+  await expect(renamed.locator('.tag')).toHaveText(['бюджет'])
+
+  await app.quit()
+  await kelo.launch()
+  await expect(renamed.locator('.tag')).toHaveText(['бюджет'])
+  await renamed.press('Space')
+  await expect(page.getByRole('heading', { level: 1 })).toHaveText('Итоги недели')
+  await button(sidebar(page), 'Все записи').click()
+  await card(page, 'Смета').click()
+  await expect(page.getByRole('heading', { level: 1 })).toHaveText('Смета')
+})
+
+test('projects are created, renamed and deleted, and a deletion takes nothing else', async ({
+  kelo,
+  page,
+}) => {
+  const app = await kelo.launch()
+  for (const [title, project] of [
+    ['План', 'Работа'],
+    ['Отчёт', 'Работа'],
+    ['Ремонт', 'Дом'],
+  ] as const) {
+    await seedDocument(kelo, app, { title, project, text: 'Текст' })
+  }
+  await page.reload()
+
+  await button(page, 'Новый проект').click()
+  await page.keyboard.type('Учёба')
+  await page.keyboard.press('Enter')
+  await expect(page.getByText('В папке «Учёба» пока нет записей')).toBeVisible()
+
+  await button(page, 'Работа').click()
+  await chooseForProject(page, 'Работа', 'Переименовать')
+  await page.keyboard.type('Офис')
+  await page.getByRole('heading', { level: 1 }).click()
+  await expect(page.getByRole('heading', { level: 1 })).toHaveText('Офис')
+
+  await button(card(page, 'План'), 'удалить запись').click()
+  await button(page.getByRole('dialog'), 'Удалить').click()
+  await expect(titles(page)).toHaveText(['Отчёт'])
+  expect(storedMeetings(kelo.meetingsDir)).toEqual(['дом: Ремонт', 'офис: Отчёт'])
+
+  await chooseForProject(page, 'Офис', 'Удалить')
+  await expect(page.getByRole('dialog')).toContainText('«Офис» и ВСЕ его записи будут удалены')
+  await button(page.getByRole('dialog'), 'Удалить').click()
+  await expect(titles(page)).toHaveText(['Ремонт'])
+  expect(storedMeetings(kelo.meetingsDir)).toEqual(['дом: Ремонт'])
+  expect(fs.readdirSync(kelo.meetingsDir)).not.toContain('офис')
+
+  await app.quit()
+  await kelo.launch()
+  await expect(page.locator('.project-row')).toHaveText(['Дом1', 'Учёба0'])
+})

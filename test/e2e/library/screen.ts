@@ -1,0 +1,21 @@
+import { AxeBuilder } from '@axe-core/playwright'
+import { expect, type Locator, type Page } from '@playwright/test'
+
+export const sidebar = (page: Page) => page.getByRole('complementary')
+
+export const button = (within: Page | Locator, name: string) =>
+  within.getByRole('button', { name, exact: true })
+
+export const card = (page: Page, title: string) => button(page, `Открыть запись «${title}»`)
+
+export async function expectAccessible(page: Page) {
+  await page.waitForFunction(() =>
+    document.getAnimations().every((one) => one.playState !== 'running'),
+  )
+  const audit = new AxeBuilder({ page })
+    .withTags(['wcag2a', 'wcag2aa'])
+    // A library card is a button that holds its own controls, each of which Tab reaches.
+    .disableRules('nested-interactive')
+    .setLegacyMode()
+  expect((await audit.analyze()).violations).toEqual([])
+}
