@@ -1,11 +1,13 @@
 import { type Meeting, usedParticipantIds } from '@kelo/shared-types'
 import { Icon } from '@kelo/ui'
 import { useTranslation } from 'react-i18next'
+import { isDocument, isTranscribed } from '../../lib/meetingFacts.ts'
 
 /** The first thing that a recording still lacks. A document lacks nothing. */
-function unfinishedWork({ kind, transcriptStatus = 'done', diarizationStatus }: Meeting) {
-  if (kind === 'note') return null
-  if (transcriptStatus !== 'done') return 'notTranscribed'
+function unfinishedWork(meeting: Meeting) {
+  const { diarizationStatus } = meeting
+  if (isDocument(meeting)) return null
+  if (!isTranscribed(meeting)) return 'notTranscribed'
   if (diarizationStatus === 'none') return 'noSpeakers'
   return diarizationStatus === 'running' ? 'diarizing' : null
 }
@@ -34,10 +36,10 @@ export function StatusBadges({ meeting }: { meeting: Meeting }) {
 
 export function CardMeta({ meeting }: { meeting: Meeting }) {
   const { t } = useTranslation('library')
-  const { kind, dateLabel: date, time, durationMin: min, diarizationStatus } = meeting
+  const { dateLabel: date, time, durationMin: min, diarizationStatus } = meeting
 
   function facts(): string[] {
-    if (kind === 'note') return [t('card.noteMeta', { date })]
+    if (isDocument(meeting)) return [t('card.noteMeta', { date })]
     const when = t('card.meta', { date, time, min })
     if (diarizationStatus !== 'done') return [when]
     return [when, t('card.participants', { count: usedParticipantIds(meeting).length })]

@@ -5,6 +5,7 @@ import { useTranslation } from 'react-i18next'
 import { DEMO_MEETING_ID } from '../../../../shared/demo/demoMeeting.ts'
 import { DeletionDialog } from '../../components/modal/DeletionDialog.tsx'
 import { TagEditor } from '../../components/tags/TagEditor.tsx'
+import { isDocument } from '../../lib/meetingFacts.ts'
 import { useAppActions } from '../../state/useApp.ts'
 import { CardMeta, StatusBadges } from './CardFacts.tsx'
 import { CardTitle } from './CardTitle.tsx'
@@ -43,7 +44,7 @@ export const MeetingCard = memo(function MeetingCard({ meeting, allTags }: Meeti
   const { openMeeting, deleteMeeting, setMeetingTags, searchTag } = useAppActions()
   const [confirming, setConfirming] = useState(false)
   const { id, title } = meeting
-  const isNote = meeting.kind === 'note'
+  const isNote = isDocument(meeting)
   const press = useCardPress(() => openMeeting(id))
 
   return (

@@ -1,9 +1,9 @@
 import type { Meeting } from '@kelo/shared-types'
 import { type KeyboardEvent, type ReactNode, useEffect } from 'react'
 import { useTranslation } from 'react-i18next'
+import { isDocument } from '../../lib/meetingFacts.ts'
 import type { MeetingTab } from '../../state/appState.ts'
 import { useAppActions, useAppState } from '../../state/useApp.ts'
-import { isDocument } from './meetingFacts.ts'
 
 const SUMMARY = { tab: 'summary', label: 'tabSummary', coach: 'tab-summary' } as const
 const TEXT = { tab: 'transcript', label: 'tabNote', coach: 'tab-transcript' } as const

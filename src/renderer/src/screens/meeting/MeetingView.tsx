@@ -1,11 +1,11 @@
 import type { Meeting } from '@kelo/shared-types'
 import type { TranscriptEditorHandle } from '@kelo/ui'
 import { useLayoutEffect, useRef } from 'react'
+import { isDocument, isTranscribed } from '../../lib/meetingFacts.ts'
 import { AudioPlayer } from './audio/AudioPlayer.tsx'
 import { isPlayable, useMeetingAudio } from './audio/useMeetingAudio.ts'
 import { MeetingHeader } from './header/MeetingHeader.tsx'
 import { MeetingTabs, TabPanel, useActiveTab } from './MeetingTabs.tsx'
-import { isDocument, isTranscribed } from './meetingFacts.ts'
 import { MeetingNotesTab } from './notes/MeetingNotesTab.tsx'
 import { GenerationOverlays } from './summary/GenerationOverlays.tsx'
 import { SummaryTab } from './summary/SummaryTab.tsx'
@@ -37,7 +37,7 @@ export function MeetingView({ meeting, memory }: MeetingViewProps) {
   }, [tab])
 
   return (
-    <div ref={page} className="meeting">
+    <div ref={page} className="meeting screen-scroller">
       <MeetingHeader meeting={meeting} participantCount={cast.shown.length} />
       <MeetingTabs meeting={meeting} active={tab} />
 

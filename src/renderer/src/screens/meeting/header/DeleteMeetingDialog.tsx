@@ -1,9 +1,8 @@
 import type { Meeting } from '@kelo/shared-types'
-import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { ConfirmDeleteModal } from '../../../components/modal/ConfirmDeleteModal.tsx'
+import { DeletionDialog } from '../../../components/modal/DeletionDialog.tsx'
+import { isDocument } from '../../../lib/meetingFacts.ts'
 import { useAppActions } from '../../../state/useApp.ts'
-import { isDocument } from '../meetingFacts.ts'
 
 interface DeleteMeetingDialogProps {
   meeting: Meeting
@@ -12,24 +11,16 @@ interface DeleteMeetingDialogProps {
 
 /** A deletion that succeeds takes the whole screen with it; one that fails can be tried again. */
 export function DeleteMeetingDialog({ meeting, onClose }: DeleteMeetingDialogProps) {
-  const { t } = useTranslation(['meetingDetail', 'common'])
+  const { t } = useTranslation('meetingDetail')
   const { deleteMeeting } = useAppActions()
-  const [deleting, setDeleting] = useState(false)
   const body = isDocument(meeting) ? 'deleteConfirmBodyNote' : 'deleteConfirmBody'
 
   return (
-    <ConfirmDeleteModal
+    <DeletionDialog
       title={t('deleteConfirmTitle')}
       sub={t(body, { title: meeting.title })}
-      cancelLabel={t('common:cancel')}
-      confirmLabel={t('common:delete')}
-      deletingLabel={t('common:deleting')}
-      busy={deleting}
+      onDelete={() => deleteMeeting(meeting.id)}
       onCancel={onClose}
-      onConfirm={() => {
-        setDeleting(true)
-        deleteMeeting(meeting.id).catch(() => setDeleting(false))
-      }}
     />
   )
 }

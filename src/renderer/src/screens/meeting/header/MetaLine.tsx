@@ -3,8 +3,8 @@ import { Icon } from '@kelo/ui'
 import { useTranslation } from 'react-i18next'
 import { DEFAULT_PROJECT_NAME } from '../../../../../shared/projects.ts'
 import { Select } from '../../../components/select/Select.tsx'
+import { isDocument, isSplit } from '../../../lib/meetingFacts.ts'
 import { useAppActions, useAppState } from '../../../state/useApp.ts'
-import { isDocument, isSplit } from '../meetingFacts.ts'
 
 interface MetaLineProps {
   meeting: Meeting

@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next'
 import { CloudOffline } from '../../../components/cloud/CloudOffline.tsx'
+import { summaryOf } from '../../../lib/meetingFacts.ts'
 import { useAppActions, useAppState } from '../../../state/useApp.ts'
-import { summaryOf } from '../meetingFacts.ts'
 import { EmptyState } from '../Sheet.tsx'
 import { GenerateCard } from './GenerateCard.tsx'
 import { SummarySheet } from './SummarySheet.tsx'

@@ -1,9 +1,9 @@
 import type { Meeting, Segment } from '@kelo/shared-types'
 import type { TranscriptSegment } from '@kelo/ui'
+import { isSplit } from '../../../lib/meetingFacts.ts'
 import { findMeeting } from '../../../state/meetings/meetingList.ts'
 import { useAppActions, useGetAppState } from '../../../state/useApp.ts'
 import { createDrafts, useDraft } from '../drafts.ts'
-import { isSplit } from '../meetingFacts.ts'
 
 const drafts = createDrafts<Segment[]>()
 
