@@ -68,3 +68,8 @@ test('progress redraws no card, and a changed meeting only its own', async () =>
   act(() => actions.replaceMeeting(aMeeting({ id: 'a', diarizationStatus: 'running' })))
   expect(drawnIds()).toEqual(['a'])
 })
+
+test('a list longer than the first screenful is shown whole', async () => {
+  await show(...Array.from({ length: 25 }, (_, index) => aMeeting({ id: `m${index}` })))
+  expect(texts('.meeting-card')).toHaveLength(25)
+})

@@ -1,6 +1,6 @@
 import type { Meeting } from '@kelo/shared-types'
 import { KeloAgentMark } from '@kelo/ui'
-import { useMemo, useState } from 'react'
+import { useDeferredValue, useMemo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { projectOf } from '../../../../shared/projects.ts'
 import { distinctTagsByFrequency } from '../../components/tags/tagRules.ts'
@@ -8,6 +8,9 @@ import { isSame } from '../../lib/store.ts'
 import { useAppState } from '../../state/useApp.ts'
 import { MeetingCard } from './MeetingCard.tsx'
 import './library.css'
+
+/** Enough cards to fill a tall window. */
+const FIRST_CARDS = 20
 
 /** The same list for as long as it reads the same, so that a change redraws only its own card. */
 function useSuggestedTags(meetings: Meeting[]): string[] {
@@ -29,6 +32,18 @@ function NoMeetings({ project }: { project: string | null }) {
   )
 }
 
+/** The first cards show at once, and the rest of a long list follows without blocking the window. */
+function Cards({ meetings, allTags }: { meetings: Meeting[]; allTags: string[] }) {
+  const limit = useDeferredValue(Number.POSITIVE_INFINITY, FIRST_CARDS)
+  return (
+    <div className="library-cards">
+      {meetings.slice(0, limit).map((meeting) => (
+        <MeetingCard key={meeting.id} meeting={meeting} allTags={allTags} />
+      ))}
+    </div>
+  )
+}
+
 export function Library() {
   const { t } = useTranslation('library')
   const meetings = useAppState((state) => state.meetings)
@@ -45,11 +60,7 @@ export function Library() {
       {listed.length === 0 ? (
         <NoMeetings project={project} />
       ) : (
-        <div className="library-cards">
-          {listed.map((meeting) => (
-            <MeetingCard key={meeting.id} meeting={meeting} allTags={allTags} />
-          ))}
-        </div>
+        <Cards meetings={listed} allTags={allTags} />
       )}
     </div>
   )
