@@ -4,8 +4,8 @@ import { flushSync } from 'react-dom'
 import { useTranslation } from 'react-i18next'
 import { tip, tipLabel } from '../../../components/tooltip/tip.ts'
 import { playback } from '../../../lib/playback/playback.ts'
+import { useFeedback } from '../../../lib/useFeedback.ts'
 import { useAppActions } from '../../../state/useApp.ts'
-import { useFeedback } from '../export/useFeedback.ts'
 import type { MeetingAudio } from './useMeetingAudio.ts'
 
 interface AudioActionsProps {

@@ -2,8 +2,8 @@ import { Icon } from '@kelo/ui'
 import { useTranslation } from 'react-i18next'
 import { tipLabel } from '../../../components/tooltip/tip.ts'
 import { copyText } from '../../../lib/copyText.ts'
+import { useFeedback } from '../../../lib/useFeedback.ts'
 import { useAppActions } from '../../../state/useApp.ts'
-import { useFeedback } from './useFeedback.ts'
 
 const LOOKS = {
   copy: { icon: 'copy', className: 'icon-btn' },
