@@ -3,9 +3,10 @@ interface ToggleProps {
   /** Asks the owner to flip its value. */
   set: () => void
   label?: string
+  disabled?: boolean
 }
 
-export function Toggle({ on, set, label }: ToggleProps) {
+export function Toggle({ on, set, label, disabled }: ToggleProps) {
   return (
     <button
       type="button"
@@ -13,6 +14,7 @@ export function Toggle({ on, set, label }: ToggleProps) {
       className="kelo-toggle"
       aria-checked={on}
       aria-label={label}
+      disabled={disabled}
       onClick={() => set()}
     />
   )
