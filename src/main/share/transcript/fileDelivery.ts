@@ -1,0 +1,35 @@
+import { randomUUID } from 'node:crypto'
+import fs from 'node:fs'
+import path from 'node:path'
+import { replaceFile } from '../../util/atomicFile.ts'
+
+export interface FileDelivery {
+  /** Replaces an earlier file of that name, but only once the new one is whole. */
+  saveTranscript(fileName: string, content: string): Promise<void>
+  /** Takes a file that was written elsewhere for the last saved one. */
+  remember(filePath: string): void
+  lastPath(): string | undefined
+}
+
+/** Saves into the Downloads folder without a dialog. The folder itself is never created. */
+export function createFileDelivery(downloadsDir: () => string): FileDelivery {
+  let lastPath: string | undefined
+
+  return {
+    async saveTranscript(fileName, content) {
+      const folder = downloadsDir()
+      const target = path.join(folder, fileName)
+      // The target's name can be guessed, and a link planted there. A rename does not follow it.
+      await replaceFile(
+        target,
+        (tempPath) => fs.promises.writeFile(tempPath, content, { flag: 'wx' }),
+        path.join(folder, `.${randomUUID()}.tmp`),
+      )
+      lastPath = target
+    },
+    remember(filePath) {
+      lastPath = filePath
+    },
+    lastPath: () => lastPath,
+  }
+}
