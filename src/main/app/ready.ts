@@ -12,6 +12,7 @@ import { createFacade, stopFacadeAtQuit } from './facade.ts'
 import { originOf } from './mainWindow.ts'
 import { APP_SCHEME, createAppSchemeHandler } from './schemes/appScheme.ts'
 import { createAudioSchemeHandler } from './schemes/audioScheme.ts'
+import { createShare } from './share.ts'
 import { showTray } from './tray.ts'
 import { startUpdates } from './updates.ts'
 
@@ -30,6 +31,7 @@ function serveChannels(context: AppContext, kelo: KeloMain, updater: Updater | u
     api: kelo.api,
     session: kelo.session,
     calendarDeps: createCalendar(context, kelo),
+    shareDeps: createShare(context, kelo),
     accountDeps: kelo.account,
     announcementDeps: kelo.announcements,
   })

@@ -1,0 +1,89 @@
+import fs from 'node:fs'
+import type { ShareIpcDeps } from '../../shared/api/index.ts'
+import type { ConnectionStore } from '../calendar/connections/connectionStore.ts'
+import type { EventCache } from '../calendar/eventCache.ts'
+import type { Settings } from '../settings/settings.ts'
+import type { Desktop } from '../shell/shell.ts'
+import { deliverToDesktop, deliverToFolder } from './delivery.ts'
+import type { Letter } from './letter/composeDraft.ts'
+import { type PrepareShareDeps, prepareShare } from './prepareShare.ts'
+import { areAllInvited, shareAttendees } from './recipients.ts'
+import { createFileDelivery } from './transcript/fileDelivery.ts'
+
+export interface ShareDeps extends Pick<PrepareShareDeps, 'meetings' | 'locale' | 'track' | 'now'> {
+  events: Pick<EventCache, 'linkedEventAttendees'>
+  connections: Pick<ConnectionStore, 'list'>
+  /** Null for a guest. */
+  accountEmail(): string | null
+  desktop: Pick<Desktop, 'machine' | 'clipboard' | 'opener'>
+  downloadsDir(): string
+  settings: Settings
+  dryRunDir?: string
+}
+
+/** The last letter and the last file's path stay in here: the page can name neither. */
+export function createShareIpcDeps(deps: ShareDeps): ShareIpcDeps {
+  const { meetings, events, connections, settings, dryRunDir, locale, track, now } = deps
+  const { machine, clipboard, opener } = deps.desktop
+  const files = createFileDelivery(deps.downloadsDir)
+  let lastDraft: Letter | undefined
+
+  function invitees(meetingId: string) {
+    const calDavLogins = connections
+      .list()
+      .flatMap((connection) => (connection.transport === 'caldav' ? connection.username : []))
+    const selfEmails = [deps.accountEmail(), ...calDavLogins]
+    return shareAttendees(events.linkedEventAttendees(meetingId), selfEmails)
+  }
+
+  function copyLetter(letter: Letter): Promise<void> {
+    lastDraft = letter
+    return clipboard.writeRich(letter)
+  }
+
+  const preparation: PrepareShareDeps = {
+    meetings,
+    invitees,
+    locale,
+    platform: machine.platform,
+    deliver: dryRunDir
+      ? deliverToFolder(dryRunDir, files)
+      : deliverToDesktop({ files, copyLetter, openUrl: opener.openUrl }),
+    saveMailClient: (shareMailClient) => settings.patch({ shareMailClient }),
+    track,
+    now,
+  }
+
+  return {
+    attendees: async (meetingId) => invitees(meetingId),
+
+    state: async () => ({ lastClient: settings.read().shareMailClient ?? null }),
+
+    prepare: (request) => prepareShare(request, preparation),
+
+    async copyAddresses({ meetingId, recipients }) {
+      if (recipients.length === 0) return { ok: false, code: 'no_recipients' }
+      if (!areAllInvited(recipients, invitees(meetingId))) {
+        console.warn('Kelo share: copy addresses failed: recipient_not_invitee')
+        return { ok: false, code: 'recipient_not_invitee' }
+      }
+      await clipboard.writeText(recipients.join(', '))
+      track('share_done_action', { action: 'copy_addresses' })
+      return { ok: true }
+    },
+
+    async revealFile() {
+      const filePath = files.lastPath()
+      if (!filePath || !fs.existsSync(filePath)) return
+      opener.showInFolder(filePath)
+      track('share_done_action', { action: 'open_folder' })
+    },
+
+    async copyText() {
+      if (!lastDraft) return false
+      await clipboard.writeRich(lastDraft)
+      track('share_done_action', { action: 'copy_again' })
+      return true
+    },
+  }
+}
