@@ -38,7 +38,11 @@ export function MeetingView({ meeting, memory }: MeetingViewProps) {
 
   return (
     <div ref={page} className="meeting screen-scroller">
-      <MeetingHeader meeting={meeting} participantCount={cast.shown.length} />
+      <MeetingHeader
+        meeting={meeting}
+        participantCount={cast.shown.length}
+        transcriptEditor={transcriptEditor}
+      />
       <MeetingTabs meeting={meeting} active={tab} />
 
       <TabPanel tab={tab}>

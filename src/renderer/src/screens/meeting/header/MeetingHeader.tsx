@@ -1,18 +1,21 @@
 import type { Meeting } from '@kelo/shared-types'
-import { useMemo } from 'react'
+import type { TranscriptEditorHandle } from '@kelo/ui'
+import { type RefObject, useMemo } from 'react'
 import { TagEditor } from '../../../components/tags/TagEditor.tsx'
 import { distinctTagsByFrequency } from '../../../components/tags/tagRules.ts'
 import { useAppActions, useAppState } from '../../../state/useApp.ts'
 import { MeetingTitle } from './MeetingTitle.tsx'
 import { MetaLine } from './MetaLine.tsx'
+import { ShareButton, ShareMark } from './Sharing.tsx'
 import './header.css'
 
 interface MeetingHeaderProps {
   meeting: Meeting
   participantCount: number
+  transcriptEditor: RefObject<TranscriptEditorHandle | null>
 }
 
-export function MeetingHeader({ meeting, participantCount }: MeetingHeaderProps) {
+export function MeetingHeader({ meeting, participantCount, transcriptEditor }: MeetingHeaderProps) {
   const { setMeetingTags, searchTag } = useAppActions()
   const meetings = useAppState((s) => s.meetings)
   const allTags = useMemo(() => distinctTagsByFrequency(meetings), [meetings])
@@ -21,8 +24,10 @@ export function MeetingHeader({ meeting, participantCount }: MeetingHeaderProps)
     <header className="meeting-header">
       <div className="meeting-title-row">
         <MeetingTitle meeting={meeting} />
+        <ShareButton meeting={meeting} transcriptEditor={transcriptEditor} />
       </div>
       <MetaLine meeting={meeting} participantCount={participantCount} />
+      <ShareMark meeting={meeting} />
       <TagEditor
         tags={meeting.tags}
         allTags={allTags}

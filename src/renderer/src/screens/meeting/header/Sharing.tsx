@@ -1,0 +1,92 @@
+import type { Meeting } from '@kelo/shared-types'
+import { Icon, type TranscriptEditorHandle } from '@kelo/ui'
+import { type RefObject, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { tipReason } from '../../../components/tooltip/tip.ts'
+import { logFailure } from '../../../lib/errors/logFailure.ts'
+import { findMeeting } from '../../../state/meetings/meetingList.ts'
+import { useAppActions, useAppState, useGetAppState } from '../../../state/useApp.ts'
+import { lastShareOf, shareButtonState } from '../../share/rules.ts'
+import { ShareDraftModal } from '../../share/ShareDraftModal.tsx'
+
+const BUTTON_STATES = {
+  ready: { param: 'ready', reason: null },
+  guest: { param: 'guest', reason: null },
+  noText: { param: 'no_text', reason: 'disabledNoText' },
+  noEvent: { param: 'no_event', reason: 'disabledNoEvent' },
+} as const
+
+interface ShareButtonProps {
+  meeting: Meeting
+  transcriptEditor: RefObject<TranscriptEditorHandle | null>
+}
+
+/** An unavailable button stays pressable, so that it can be reached and tell its reason. */
+export function ShareButton({ meeting, transcriptEditor }: ShareButtonProps) {
+  const { t } = useTranslation('share')
+  const { track, replaceMeeting, requestSignIn } = useAppActions()
+  const getState = useGetAppState()
+  const isGuest = useAppState((s) => !s.signedIn)
+  const [open, setOpen] = useState(false)
+  const { param, reason } = BUTTON_STATES[shareButtonState(meeting, isGuest)]
+
+  async function press() {
+    track('share_opened', { state: param })
+    if (reason) return
+    // The file is made from the stored transcript, so a correction has to get there first.
+    const editor = transcriptEditor.current
+    if (!editor || (await editor.flush().catch(logFailure('transcript flush before share')))) {
+      setOpen(true)
+    }
+  }
+
+  function signIn() {
+    track('share_guest_signin')
+    setOpen(false)
+    requestSignIn()
+  }
+
+  function markShared(lastSharedCount: number) {
+    // A job may have changed the meeting while the letter was being prepared.
+    const current = findMeeting(getState(), meeting.id)
+    const lastSharedAt = new Date().toISOString()
+    if (current) replaceMeeting({ ...current, lastSharedAt, lastSharedCount })
+  }
+
+  return (
+    <>
+      <button
+        type="button"
+        className="btn sm meeting-share"
+        aria-label={t('buttonAria')}
+        aria-disabled={reason !== null}
+        {...tipReason(reason && t(reason))}
+        onClick={press}
+      >
+        <Icon name="mail" size={14} />
+        {t('button')}
+      </button>
+      {open && (
+        <ShareDraftModal
+          meeting={meeting}
+          isGuest={isGuest}
+          onClose={() => setOpen(false)}
+          onSignIn={signIn}
+          onShared={markShared}
+        />
+      )}
+    </>
+  )
+}
+
+export function ShareMark({ meeting }: { meeting: Meeting }) {
+  const { t, i18n } = useTranslation('share')
+  const lastShare = lastShareOf(meeting, i18n.language)
+  if (!lastShare) return null
+  return (
+    <p className="meeting-share-mark">
+      <Icon name="check" size={14} />
+      {t('mark', lastShare)}
+    </p>
+  )
+}

@@ -1,0 +1,30 @@
+import type { Meeting } from '@kelo/shared-types'
+import { useState } from 'react'
+import { GuestPrompt } from './GuestPrompt.tsx'
+import { ShareDone } from './ShareDone.tsx'
+import { SharePrepare } from './SharePrepare.tsx'
+import type { PreparedShare } from './usePreparation.ts'
+import './share.css'
+
+interface ShareDraftModalProps {
+  meeting: Meeting
+  isGuest: boolean
+  onClose: () => void
+  onSignIn: () => void
+  onShared: (recipientCount: number) => void
+}
+
+/** Turns a meeting's results into a draft in the user's own mail. Nothing is sent from here. */
+export function ShareDraftModal(props: ShareDraftModalProps) {
+  const { meeting, isGuest, onClose, onSignIn, onShared } = props
+  const [prepared, setPrepared] = useState<PreparedShare | null>(null)
+
+  function finish(share: PreparedShare) {
+    onShared(share.request.recipients.length)
+    setPrepared(share)
+  }
+
+  if (isGuest) return <GuestPrompt onClose={onClose} onSignIn={onSignIn} />
+  if (prepared) return <ShareDone {...prepared} onClose={onClose} />
+  return <SharePrepare meeting={meeting} onClose={onClose} onPrepared={finish} />
+}

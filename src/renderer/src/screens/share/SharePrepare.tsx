@@ -1,0 +1,120 @@
+import type { Meeting, ShareMailClient } from '@kelo/shared-types'
+import { CloseButton, classNames, Icon } from '@kelo/ui'
+import { SHARE_MAX_RECIPIENTS, type ShareClient } from '@kelo/validation'
+import { useEffect, useId, useRef, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { Modal } from '../../components/modal/Modal.tsx'
+import { RecipientList } from './RecipientList.tsx'
+import { lastShareOf, meetingHasSummary, meetingHasTranscript } from './rules.ts'
+import { ShareAlert } from './ShareAlert.tsx'
+import { ClientRow, ContentRow } from './settingRows.tsx'
+import { useMailClient } from './useMailClient.ts'
+import { GENERIC_FAILURE, type PreparedShare, usePreparation } from './usePreparation.ts'
+import { useRecipients } from './useRecipients.ts'
+
+/** A content starts switched on where the meeting has it. */
+function useContent(available: boolean) {
+  const [wanted, onChange] = useState(available)
+  return { available, on: wanted && available, onChange }
+}
+
+interface SharePrepareProps {
+  meeting: Meeting
+  onClose: () => void
+  onPrepared: (prepared: PreparedShare) => void
+}
+
+/** Who gets the letter, what it carries and where it opens. */
+export function SharePrepare({ meeting, onClose, onPrepared }: SharePrepareProps) {
+  const { t, i18n } = useTranslation('share')
+  const titleId = useId()
+  const recipients = useRecipients(meeting.id)
+  const summary = useContent(meetingHasSummary(meeting))
+  const transcript = useContent(meetingHasTranscript(meeting))
+  const [client, pickClient] = useMailClient()
+  const { busy, failure, prepare, dismissFailure } = usePreparation(onPrepared)
+
+  const lastShare = lastShareOf(meeting, i18n.language)
+  const count = recipients.addresses.length
+  const tooMany = count > SHARE_MAX_RECIPIENTS
+  const canAct = !busy && count > 0 && !tooMany && (summary.on || transcript.on)
+  const shownFailure = recipients.status === 'unavailable' ? GENERIC_FAILURE : failure
+  const leadsWithCopy = failure?.kind === 'openFailed'
+
+  // The pressed action lost the focus when it was disabled; a failure hands it to the way on.
+  const actions = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    if (!failure || document.activeElement !== document.body) return
+    actions.current?.querySelector<HTMLElement>('.primary')?.focus()
+  }, [failure])
+
+  function changeClient(next: ShareMailClient) {
+    pickClient(next)
+    dismissFailure()
+  }
+
+  const action = (target: ShareClient, isPrimary: boolean) => ({
+    className: classNames('btn', isPrimary && 'primary'),
+    disabled: !canAct,
+    onClick: () =>
+      prepare({
+        meetingId: meeting.id,
+        recipients: recipients.addresses,
+        includeSummary: summary.on,
+        includeTranscript: transcript.on,
+        client: target,
+      }),
+  })
+
+  return (
+    <Modal className="share-dialog" labelledBy={titleId} onClose={() => busy || onClose()}>
+      <div className="share-head">
+        <h2 id={titleId}>{t('title')}</h2>
+        <CloseButton
+          className="set-close"
+          aria-label={t('close')}
+          disabled={busy}
+          onClick={() => onClose()}
+        />
+        <p className="muted">{t('sub')}</p>
+        {lastShare && (
+          <p className="share-repeat">
+            <Icon name="clock" size={14} />
+            {t('repeat', lastShare)}
+          </p>
+        )}
+      </div>
+
+      <RecipientList recipients={recipients} />
+
+      <div className="share-settings">
+        <ContentRow
+          icon="sparkle"
+          label={t('summary')}
+          hint={summary.available ? undefined : t('summaryMissing')}
+          {...summary}
+        />
+        <ContentRow icon="clip" label={t('transcript')} {...transcript} />
+        <ClientRow client={client} onChange={changeClient} />
+      </div>
+
+      {tooMany && (
+        <p className="notice" role="status">
+          <Icon name="info" size={16} />
+          {t('tooMany', { max: SHARE_MAX_RECIPIENTS })}
+        </p>
+      )}
+      {shownFailure && <ShareAlert failure={shownFailure} />}
+
+      <div ref={actions} className="dialog-actions">
+        <button type="button" {...action('copy', leadsWithCopy)}>
+          {t('copyButton')}
+        </button>
+        <button type="button" {...action(client, !leadsWithCopy)}>
+          {busy && <span className="spinner" />}
+          {t('openButton')}
+        </button>
+      </div>
+    </Modal>
+  )
+}

@@ -1,0 +1,48 @@
+import type { ShareAttendee } from '@kelo/validation'
+import { useEffect, useState } from 'react'
+import { askShare } from './nativeShare.ts'
+
+export type Recipients = ReturnType<typeof useRecipients>
+
+const addressesOf = (attendees: ShareAttendee[]) => attendees.map(({ email }) => email)
+
+/** The event's invitees, and which of them get the letter. Those who accepted start ticked. */
+export function useRecipients(meetingId: string) {
+  const [status, setStatus] = useState<'loading' | 'ready' | 'unavailable'>('loading')
+  const [attendees, setAttendees] = useState<ShareAttendee[]>([])
+  const [selected, setSelected] = useState<ReadonlySet<string>>(new Set())
+
+  useEffect(() => {
+    let wanted = true
+    askShare((share) => share.attendees({ meetingId })).then(
+      (list) => {
+        if (!wanted) return
+        setAttendees(list)
+        setSelected(new Set(addressesOf(list.filter(({ status }) => status === 'accepted'))))
+        setStatus('ready')
+      },
+      () => wanted && setStatus('unavailable'),
+    )
+    return () => {
+      wanted = false
+    }
+  }, [meetingId])
+
+  const addresses = addressesOf(attendees).filter((email) => selected.has(email))
+  const allSelected = addresses.length === attendees.length
+
+  return {
+    status,
+    attendees,
+    selected,
+    /** In the list's order, whichever was ticked first. */
+    addresses,
+    allSelected,
+    toggle(email: string) {
+      const next = new Set(selected)
+      if (!next.delete(email)) next.add(email)
+      setSelected(next)
+    },
+    toggleAll: () => setSelected(new Set(allSelected ? [] : addressesOf(attendees))),
+  }
+}
