@@ -6,6 +6,8 @@ export const SAMPLE_RATE = 16_000
 export const SPEECH_FORMAT_ARGS = ['-ar', String(SAMPLE_RATE), '-ac', '1']
 
 const ERROR_OUTPUT_CHARS = 500
+/** The user reads this output on the error card, where FFmpeg's banner would bury the reason. */
+const ERRORS_ONLY = ['-loglevel', 'error']
 
 /** FFmpeg ran and gave up on its input, as opposed to not starting at all. */
 export class FfmpegExitError extends Error {}
@@ -20,7 +22,7 @@ export function runFfmpeg(executable: string, args: string[], signal?: AbortSign
   if (signal?.aborted) return Promise.reject(new Error(WORKER_CANCELLED_MSG))
 
   return new Promise((resolve, reject) => {
-    const child = spawn(executable, args, {
+    const child = spawn(executable, [...ERRORS_ONLY, ...args], {
       stdio: ['ignore', 'ignore', 'pipe'],
       windowsHide: true,
     })
