@@ -63,6 +63,7 @@ function JobCard({ job }: { job: ImportJob }) {
         onClick={meetingId ? () => openMeeting(meetingId) : undefined}
       >
         <ProgressCard
+          className={failed ? 'wraps' : undefined}
           label={failed ? label : `${job.title} · ${label}`}
           progress={pct}
           error={failed}
@@ -98,7 +99,7 @@ function CancelQuestion({ onClose }: { onClose: () => void }) {
       </div>
       <h2 id={titleId}>{t('confirmCancelTitle')}</h2>
       <p className="sub">{t('confirmCancelBody')}</p>
-      <div className="confirm-actions">
+      <div className="confirm-actions uneven">
         <button type="button" className="btn" onClick={onClose}>
           {t('confirmCancelDeny')}
         </button>
