@@ -99,7 +99,7 @@ export function createAccount({ store, kelo, session }: AccountDeps) {
 
     async deleteAccount(): Promise<void> {
       await kelo.deleteAccount()
-      changeAccount(null, {})
+      changeAccount(null, { settingsOpen: false })
     },
 
     refreshAuth: () => takeAccount(kelo.refreshMe()),
