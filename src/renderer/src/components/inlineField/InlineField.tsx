@@ -5,6 +5,7 @@ interface InlineFieldProps {
   label: string
   initial?: string
   placeholder?: string
+  maxLength?: number
   className: string
   /** What becomes of the typed text when the focus leaves. */
   onLeave: 'commit' | 'discard'
@@ -46,6 +47,7 @@ export function InlineField(props: InlineFieldProps) {
       aria-label={label}
       placeholder={placeholder}
       defaultValue={initial}
+      maxLength={props.maxLength}
       onKeyDown={handleKey}
       onBlur={() => end(onLeave, { byKey: false })}
     />

@@ -1,4 +1,5 @@
 import { CloseButton } from '@kelo/ui'
+import { PROJECT_NAME_MAX } from '@kelo/validation'
 import { type FormEvent, useId, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { useTranslation } from 'react-i18next'
@@ -29,6 +30,7 @@ export function NewProject({ shape, onNavigate }: SectionProps) {
     return (
       <InlineField
         className="project-field"
+        maxLength={PROJECT_NAME_MAX}
         label={t('projectNamePlaceholder')}
         placeholder={t('projectNamePlaceholder')}
         onLeave="discard"
@@ -87,6 +89,7 @@ function NewProjectDialog({ onCreate, onClose }: NewProjectDialogProps) {
           aria-label={t('projectNamePlaceholder')}
           placeholder={t('projectNamePlaceholder')}
           value={name}
+          maxLength={PROJECT_NAME_MAX}
           onChange={(event) => setName(event.target.value)}
         />
         <button type="submit" className="btn primary" disabled={blank}>

@@ -1,4 +1,5 @@
 import { Icon } from '@kelo/ui'
+import { PROJECT_NAME_MAX } from '@kelo/validation'
 import { useRef } from 'react'
 import { createPortal } from 'react-dom'
 import { useTranslation } from 'react-i18next'
@@ -43,6 +44,7 @@ export function ProjectRow(props: ProjectRowProps) {
     return (
       <InlineField
         className="project-field"
+        maxLength={PROJECT_NAME_MAX}
         label={t('renameProjectAriaLabel')}
         initial={name}
         onLeave="commit"
