@@ -1,7 +1,5 @@
-import { writeGeneratedPins } from '../../support/generatedModels/modelsFolder.ts'
-import { type ModelHost, startModelHost } from '../../support/modelHost.ts'
 import { submitSignInForm } from '../support/signIn.ts'
-import { test as base, expect } from '../support/test.ts'
+import { expect, test } from '../support/test.ts'
 import { usageEvents } from '../support/usageEvents.ts'
 import {
   answerMeetingSound,
@@ -15,16 +13,6 @@ import {
 
 const SCREEN_EVENTS =
   /^(welcome|guest|app_(login|signup)|email_code_(shown|closed)|onboarding|access|system_audio)/
-
-/** `models.env` starts Kelo without any model, and with the local host as their source. */
-const test = base.extend<{ models: Pick<ModelHost, 'setFault'> & { env: NodeJS.ProcessEnv } }>({
-  async models({ kelo }, use) {
-    const host = await startModelHost()
-    const env = { ...host.env, KELO_MODELS_DIR: writeGeneratedPins(kelo.scratch('pins')) }
-    await use({ setFault: host.setFault, env })
-    await host.close()
-  },
-})
 
 test('a new user of a Mac registers, confirms the address and sets Kelo up, once', async ({
   kelo,

@@ -4,6 +4,8 @@ import path from 'node:path'
 import { test as base, expect } from '@playwright/test'
 import { type StandInBackend, startBackend } from '../../support/backend/backend.ts'
 import { createTestCalendars, type TestCalendars } from '../../support/calendar/testCalendars.ts'
+import { writeGeneratedPins } from '../../support/generatedModels/modelsFolder.ts'
+import { type ModelHost, startModelHost } from '../../support/modelHost.ts'
 import { createInstallation, type Installation } from './kelo.ts'
 
 interface Fixtures {
@@ -12,6 +14,8 @@ interface Fixtures {
   calendars: TestCalendars
   /** An installation of the test's own, with its own profile and port. */
   kelo: Installation
+  /** `models.env` starts Kelo without any model, and with the local host as their source. */
+  models: Pick<ModelHost, 'setFault'> & { env: NodeJS.ProcessEnv }
   /** Uncaught errors of either process, and policy violations. Any that remain fail the test. */
   faults: { tolerate(pattern: RegExp): void }
 }
@@ -43,6 +47,13 @@ export const test = base.extend<Fixtures>({
       await testInfo.attach('main process log', { body: kelo.log() })
     }
     fs.rmSync(home, { recursive: true, force: true, maxRetries: 5 })
+  },
+
+  async models({ kelo }, use) {
+    const host = await startModelHost()
+    const env = { ...host.env, KELO_MODELS_DIR: writeGeneratedPins(kelo.scratch('pins')) }
+    await use({ setFault: host.setFault, env })
+    await host.close()
   },
 
   faults: [
