@@ -2,7 +2,7 @@ import { Icon } from '@kelo/ui'
 import { PROJECT_NAME_MAX } from '@kelo/validation'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { DEFAULT_PROJECT_NAME } from '../../../../../shared/projects.ts'
+import { DEFAULT_PROJECT_NAME, projectOf } from '../../../../../shared/projects.ts'
 import { ConfirmDeleteModal } from '../../../components/modal/ConfirmDeleteModal.tsx'
 import { tipIfClipped, tipLabel } from '../../../components/tooltip/tip.ts'
 import type { State } from '../../../state/appStore.ts'
@@ -24,7 +24,7 @@ type Step =
 function listedProjects({ projectNames, meetings, projectsExtra }: State): string[] {
   const hasCatchAll =
     projectsExtra.includes(DEFAULT_PROJECT_NAME) ||
-    meetings.some(({ project }) => !project || project === DEFAULT_PROJECT_NAME)
+    meetings.some((meeting) => projectOf(meeting) === DEFAULT_PROJECT_NAME)
   return projectNames.filter((name) => hasCatchAll || name !== DEFAULT_PROJECT_NAME)
 }
 
