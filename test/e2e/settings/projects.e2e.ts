@@ -1,0 +1,77 @@
+import fs from 'node:fs'
+import path from 'node:path'
+import { writeSampleRecording } from '../../support/generatedModels/speechWav.ts'
+import { button } from '../firstRun/steps.ts'
+import { importDialog } from '../support/imports.ts'
+import { seedDocument } from '../support/meetings.ts'
+import { recordingScreen, startRecording } from '../support/recording.ts'
+import { expect, test } from '../support/test.ts'
+import { settingsDialog } from './dialog.ts'
+
+test('projects are created, renamed and deleted, and everything that names them follows', async ({
+  kelo,
+  page,
+}) => {
+  const app = await kelo.launch()
+  await seedDocument(kelo, app, { title: 'Договор', text: 'Условия', project: 'Client' })
+  await page.reload()
+  const settings = settingsDialog(page)
+  const project = (name: string) => settings.dialog.getByRole('listitem', { name, exact: true })
+  const hasFolder = (name: string) => () => fs.existsSync(path.join(kelo.meetingsDir, name))
+  const defaultProject = settings.field('Проект по умолчанию')
+  await settings.open('Хранилище')
+  await expect(settings.row('Папка записей')).toContainText(kelo.meetingsDir)
+
+  await settings.button('Новый проект').click()
+  await page.keyboard.type('Never')
+  await page.keyboard.press('Escape')
+  await expect(settings.button('Новый проект')).toBeFocused()
+  await page.keyboard.press('Enter')
+  await page.keyboard.type(' Archive ')
+  await page.keyboard.press('Enter')
+  await expect(settings.dialog.getByRole('listitem')).toHaveText(['Client', 'Archive'])
+  await expect.poll(hasFolder('archive')).toBe(true)
+
+  await project('Archive').getByRole('button', { name: 'Переименовать' }).click()
+  const name = settings.field('Новое название проекта')
+  await name.fill('CLIENT')
+  await page.keyboard.press('Enter')
+  await expect(settings.alert).toHaveText('Проект с таким именем уже существует')
+  await expect(name).toBeFocused()
+  await name.fill('Old')
+  await page.keyboard.press('Enter')
+  await expect(project('Old').getByRole('button', { name: 'Переименовать' })).toBeFocused()
+  await expect(page.getByRole('heading', { level: 1 })).toHaveText('Old')
+
+  await settings.choose('Проект по умолчанию', 'Client')
+  await project('Client').getByRole('button', { name: 'Переименовать' }).click()
+  await name.fill('Partner')
+  await settings.dialog.getByRole('heading', { name: 'Хранилище' }).click()
+  await expect(defaultProject).toHaveText('Partner')
+  await expect(page.locator('.sidebar')).toContainText('Partner')
+  expect(['client', 'partner'].map((folder) => hasFolder(folder)())).toEqual([false, true])
+
+  const question = page.getByRole('dialog', { name: 'Удалить проект?' })
+  await project('Partner').getByRole('button', { name: 'Удалить' }).click()
+  await expect(question).toBeVisible()
+  await page.keyboard.press('Escape')
+  expect(await app.bridge.kelo.listMeetings()).toMatchObject([{ project: 'Partner' }])
+  await page.keyboard.press('Enter')
+  await question.getByRole('button', { name: 'Удалить' }).click()
+  await expect(defaultProject).toHaveText('Без проекта')
+  expect(await app.bridge.kelo.listMeetings()).toEqual([])
+  expect(hasFolder('partner')()).toBe(false)
+
+  await settings.choose('Проект по умолчанию', 'Old')
+  await settings.show('Запись')
+  await settings.toggle('Расшифровывать автоматически').click()
+  await settings.close()
+
+  await app.host.openFile(writeSampleRecording(kelo.scratch('call.wav')))
+  await expect(importDialog(page).getByRole('combobox')).toHaveText('Old')
+  await expect(importDialog(page).getByRole('switch')).not.toBeChecked()
+  await button(page, 'Отмена').click()
+  await startRecording(page)
+  await expect(recordingScreen(page).getByRole('combobox')).toHaveText('Old')
+  await expect(recordingScreen(page).getByRole('switch')).not.toBeChecked()
+})
