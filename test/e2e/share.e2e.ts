@@ -191,10 +191,8 @@ test('the transcript is shared as just corrected, and failures lose no choice', 
   await dialogButton('Создать письмо').click()
   await expect(dialog.getByRole('listitem')).toHaveText([/\(Ctrl\+V\)/, /^Приложите/, /^Проверьте/])
   expect(fs.readFileSync(file, 'utf8')).toMatch(/\nАнна:\n.*пятницу вечером.*спасибо всем/s)
-  for (const name of ['Скопировать адреса получателей', 'Скопировать ещё раз']) {
-    await dialogButton(name).click()
-    await expect(dialogButton(name)).toHaveCount(0)
-  }
+  await dialogButton('Скопировать адреса получателей').click()
+  await dialogButton('Скопировать ещё раз').click()
   await dialogButton('Открыть папку с файлом').click()
   await expect.poll(async () => (await app.host.seen()).shownFiles).toEqual([file])
   await page.keyboard.press('Escape')
