@@ -1,4 +1,5 @@
 import type { AppSettings, Meeting, MeResponse, Segment, Speaker } from '@kelo/shared-types'
+import type { AnnouncementContent, AnnouncementPublication } from '@kelo/validation'
 
 export function aSpeaker(overrides: Partial<Speaker> = {}): Speaker {
   return { id: 's1', name: 'Спикер 1', color: '#C9A24B', ...overrides }
@@ -60,5 +61,28 @@ export function someSettings(overrides: Partial<AppSettings> = {}): AppSettings 
     calendarMarked: false,
     firstStepsAutoShown: true,
     ...overrides,
+  }
+}
+
+/** By default a card for everyone, without pictures or an action. */
+export function aPublication(content: Partial<AnnouncementContent> = {}): AnnouncementPublication {
+  return {
+    campaignId: crypto.randomUUID(),
+    publishedRevision: 1,
+    assets: [],
+    content: {
+      format: 'card',
+      locales: {
+        ru: { title: 'Что нового', body: 'Поиск по встречам стал быстрее.' },
+        en: { title: 'What is new', body: 'Searching your meetings is faster now.' },
+      },
+      assetIds: [],
+      audience: { kind: 'all' },
+      startsAt: null,
+      endsAt: null,
+      priority: 50,
+      action: null,
+      ...content,
+    },
   }
 }

@@ -1,5 +1,6 @@
 import fs from 'node:fs'
 import { analyticsQuitFlushDecision, fireAnalyticsQuitFlush } from '../analytics/quitFlush.ts'
+import { createAnnouncementBridge } from '../announcements/bridge.ts'
 import { recordingsTempDir } from '../audio/recordingSession.ts'
 import { resolveBaseUrl } from '../backend/baseUrl.ts'
 import { createEventCache } from '../calendar/eventCache.ts'
@@ -32,13 +33,22 @@ function facadeConfig({ shell: { paths, program }, env, build }: AppContext): Ke
 }
 
 export function createFacade(context: AppContext): KeloMain {
-  const { shell, settings, translator, window } = context
+  const { shell, settings, translator, window, nativeDialogs, recording } = context
   return createKeloApi({
     shell,
     settings,
     translator,
     config: facadeConfig(context),
     openEventCache: createEventCache,
+    createAnnouncementBridge: (db, backend) =>
+      createAnnouncementBridge({
+        db,
+        backend,
+        userDataDir: shell.paths.userData(),
+        opener: shell.opener,
+        isNativeDialogOpen: () => nativeDialogs.getNativeDialogCount() > 0,
+        recordingPhase: () => recording.latest()?.phase,
+      }),
     focusWindow: window.focus,
     onModelProgress: (status) => window.push('kelo:modelProgress', status),
     onTranscribeProgress: (progress) => window.push('kelo:transcribeProgress', progress),

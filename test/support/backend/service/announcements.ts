@@ -5,6 +5,7 @@ import {
   announcementDismissalSchema,
   announcementPublicationSchema,
 } from '@kelo/validation'
+import { aPublication } from '../../builders.ts'
 import { type BackendRequest, bodyOf, type Handler, Refusal, reply } from '../http.ts'
 import type { Account } from './accounts.ts'
 import type { Sessions } from './sessions.ts'
@@ -31,19 +32,6 @@ export const ONE_PIXEL_PNG: Image = {
   height: 1,
 }
 
-const DEFAULT_CONTENT: Omit<Content, 'assetIds'> = {
-  format: 'card',
-  locales: {
-    ru: { title: 'Что нового', body: 'Поиск по встречам стал быстрее.' },
-    en: { title: 'What is new', body: 'Searching your meetings is faster now.' },
-  },
-  audience: { kind: 'all' },
-  startsAt: null,
-  endsAt: null,
-  priority: 50,
-  action: null,
-}
-
 export function createAnnouncements({ authenticate }: Sessions) {
   const published = new Map<string, AnnouncementPublication>()
   const images = new Map<string, Image>()
@@ -59,14 +47,16 @@ export function createAnnouncements({ authenticate }: Sessions) {
   const control = {
     /** Set to 1 to answer like an older service, whatever the client asks for. */
     newestSchemaVersion: 2,
+    /** The service's clock, which need not agree with the computer's. */
+    now: () => Date.now(),
 
     /** Adds a campaign to the feed, which starts empty. By default it is a card for everyone. */
     publish({ campaignId = randomUUID(), images = [], ...content }: Campaign = {}) {
       const assets = images.map(addImage)
       const publication = announcementPublicationSchema.parse({
+        ...aPublication({ ...content, assetIds: assets.map(({ id }) => id) }),
         campaignId,
         publishedRevision: (published.get(campaignId)?.publishedRevision ?? 0) + 1,
-        content: { ...DEFAULT_CONTENT, ...content, assetIds: assets.map(({ id }) => id) },
         assets,
       })
       published.set(campaignId, publication)
@@ -84,7 +74,7 @@ export function createAnnouncements({ authenticate }: Sessions) {
       .sort((a, b) => b.content.priority - a.content.priority)
     return reply(200, {
       schemaVersion,
-      serverNow: new Date().toISOString(),
+      serverNow: new Date(control.now()).toISOString(),
       audienceValidUntil: null,
       campaigns: schemaVersion === 1 ? withoutEyebrows(campaigns) : campaigns,
       dismissedCampaignIds: [...(account?.dismissedCampaignIds ?? [])],
