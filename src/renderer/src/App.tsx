@@ -1,3 +1,4 @@
+import { Announcements } from './announcements/Announcements.tsx'
 import { ImportBusyAlert } from './components/alerts/ImportBusyAlert.tsx'
 import { ImportExplainerAlert } from './components/alerts/ImportExplainerAlert.tsx'
 import { MicAccessAlert } from './components/alerts/MicAccessAlert.tsx'
@@ -20,7 +21,9 @@ export function App() {
       <div className="window-drag-strip" aria-hidden="true" />
       <LaunchScreen />
       <SessionChecking />
-      <Shell />
+      <Announcements>
+        <Shell />
+      </Announcements>
       <ModelDownloadPill />
       <ImportProgressPill />
       <ModelBusyAlert />

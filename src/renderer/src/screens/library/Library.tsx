@@ -3,6 +3,7 @@ import { KeloAgentMark } from '@kelo/ui'
 import { useDeferredValue, useMemo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { projectOf } from '../../../../shared/projects.ts'
+import { AnnouncementStripSlot } from '../../announcements/Announcements.tsx'
 import { distinctTagsByFrequency } from '../../components/tags/tagRules.ts'
 import { isSame } from '../../lib/store.ts'
 import { useAppState } from '../../state/useApp.ts'
@@ -57,6 +58,7 @@ export function Library() {
       <header className="library-header">
         <h1>{project ?? t('header.allMeetings')}</h1>
       </header>
+      <AnnouncementStripSlot />
       {listed.length === 0 ? (
         <NoMeetings project={project} />
       ) : (

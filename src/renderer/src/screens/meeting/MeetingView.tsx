@@ -1,6 +1,7 @@
 import type { Meeting } from '@kelo/shared-types'
 import type { TranscriptEditorHandle } from '@kelo/ui'
 import { useLayoutEffect, useRef } from 'react'
+import { AnnouncementStripSlot } from '../../announcements/Announcements.tsx'
 import { isDocument, isTranscribed } from '../../lib/meetingFacts.ts'
 import { AudioPlayer } from './audio/AudioPlayer.tsx'
 import { isPlayable, useMeetingAudio } from './audio/useMeetingAudio.ts'
@@ -44,6 +45,7 @@ export function MeetingView({ meeting, memory }: MeetingViewProps) {
         transcriptEditor={transcriptEditor}
       />
       <MeetingTabs meeting={meeting} active={tab} />
+      <AnnouncementStripSlot />
 
       <TabPanel tab={tab}>
         {tab === 'summary' && <SummaryTab meeting={meeting} generation={memory.summary} />}

@@ -1,4 +1,5 @@
 import { useLayoutEffect, useRef, useState } from 'react'
+import { AnnouncementStripSlot } from '../../announcements/Announcements.tsx'
 import { withAddedTag } from '../../components/tags/tagRules.ts'
 import { useAppActions, useAppState, useGetAppState } from '../../state/useApp.ts'
 import { CommandBar } from './CommandBar.tsx'
@@ -52,6 +53,7 @@ export function Search() {
   return (
     <div className="screen-scroller">
       <CommandBar field={field} query={query} onType={type} onRefine={refine} />
+      <AnnouncementStripSlot />
       <div className="search-body">{body()}</div>
     </div>
   )
