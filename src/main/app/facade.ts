@@ -7,6 +7,7 @@ import { createEventCache } from '../calendar/eventCache.ts'
 import type { KeloConfig, KeloMain } from '../keloApi/contract.ts'
 import { createKeloApi } from '../keloApi/index.ts'
 import { resolveModelSettings } from '../models/settings.ts'
+import type { Lifecycle, Shell } from '../shell/shell.ts'
 import { demoAudioPath } from '../util/demoAudioPath.ts'
 import type { AppContext } from './context.ts'
 
@@ -57,8 +58,13 @@ export function createFacade(context: AppContext): KeloMain {
   })
 }
 
+interface QuitContext {
+  shell: { paths: Pick<Shell['paths'], 'temp'>; lifecycle: Pick<Lifecycle, 'onAboutToQuit'> }
+  quitGuard: Pick<AppContext['quitGuard'], 'onQuitAllowed'>
+}
+
 /** Only the process that holds the single-instance lock may call this: the recordings are its own. */
-export function cleanupTempRecordings({ shell }: Pick<AppContext, 'shell'>): void {
+export function cleanupTempRecordings({ shell }: Pick<QuitContext, 'shell'>): void {
   try {
     fs.rmSync(recordingsTempDir(shell.paths.temp()), { recursive: true, force: true })
   } catch (error) {
@@ -67,7 +73,7 @@ export function cleanupTempRecordings({ shell }: Pick<AppContext, 'shell'>): voi
 }
 
 /** Nothing here is waited for, so that a quit is never held up. */
-export function stopFacadeAtQuit({ shell, quitGuard }: AppContext, kelo: KeloMain): void {
+export function stopFacadeAtQuit({ shell, quitGuard }: QuitContext, kelo: KeloMain): void {
   let alreadyFlushed = false
   quitGuard.onQuitAllowed(({ updateQuitApproved }) => {
     const hasPending = kelo.analytics.hasPending()
