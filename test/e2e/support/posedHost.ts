@@ -133,6 +133,11 @@ export async function createPosedHost(pose: Pose, openPage: (url: string) => voi
     setSecretStore(state: SecretStoreState) {
       secretStore = state
     },
+    /** Moves the main process's monotonic clock forward. Timers and the date stay as they are. */
+    passTime(ms: number) {
+      const now = performance.now.bind(performance)
+      performance.now = () => now() + ms
+    },
     decrypt: real.secrets.decrypt,
     hasGlobal: (name: string) => name in globalThis,
   }

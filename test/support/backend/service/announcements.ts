@@ -64,6 +64,8 @@ export function createAnnouncements({ authenticate }: Sessions) {
     },
 
     withdraw: (campaignId: string) => void published.delete(campaignId),
+    /** Its campaign goes on listing it. */
+    removeImage: (assetId: string) => void images.delete(assetId),
   }
 
   function feed({ url }: BackendRequest, account?: Account) {
