@@ -117,8 +117,7 @@ test('a dismissal made offline reaches the service once, and no other account', 
 
   await signIn(page, next, boris)
   await expect(stripOn(page)).toContainText('Первая')
-  // The first request after a start has no access token yet, and is sent again with one.
-  expect(backend.requests(DISMISSALS).filter(({ token }) => token)).toHaveLength(1)
+  expect(backend.requests(DISMISSALS)).toHaveLength(1)
 })
 
 test('a feed that fails or is invalid shows nothing, and a recording does not keep asking for it', async ({

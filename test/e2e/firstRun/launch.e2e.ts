@@ -27,6 +27,7 @@ test('with a silent backend a stored session opens offline, and signs in on a la
 
   const showedGate = await watchFrames(page, () => document.querySelector('.gate') !== null)
   backend.always('POST /auth/refresh').hang()
+  backend.always('GET /announcements/account').hang()
   await page.clock.install()
   await page.clock.pauseAt(Date.now() + 60_000)
   await kelo.launch()
@@ -79,7 +80,7 @@ test('a launch in the light theme paints no dark frame', async ({ kelo, page }) 
   const themes = await watchFrames(page, () => document.documentElement.dataset.theme)
   // Only the boot script can have set the theme while the application's own is held back.
   await page.route('**/assets/*.js', async (route) => {
-    await page.waitForFunction('framesSeen.size > 0')
+    await expect.poll(themes).not.toEqual([])
     await route.continue()
   })
   await kelo.launch({ theme: 'light' })

@@ -74,7 +74,7 @@ beforeEach(() => {
 })
 
 test.each<[string, Partial<StoredState>]>([
-  ['the session check', { authChecked: false }],
+  ['the load of the library', { localLoaded: false }],
   ['the sign-in', { guestMode: false }],
   ['the e-mail code', { auth: anAccount(), verifyEmailOpen: 'screen' }],
   ['the onboarding', { onboardingDone: false }],
@@ -88,6 +88,16 @@ test.each<[string, Partial<StoredState>]>([
   expect(main.initialize).toHaveBeenCalledOnce()
   expect(main.reserve).not.toHaveBeenCalled()
   expect(strip()).toBeNull()
+})
+
+test('nothing is asked for before the session check has ended', async () => {
+  const main = scriptMain([STRIP])
+  const { store } = await show({ authChecked: false })
+  await happen(focus)
+  expect(main.initialize).not.toHaveBeenCalled()
+
+  await happen(() => store.set({ authChecked: true }))
+  expect(strip()).not.toBeNull()
 })
 
 test('a dialog of the user takes both down, and the strip returns after it', async () => {

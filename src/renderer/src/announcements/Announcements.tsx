@@ -3,7 +3,7 @@ import type { AnnouncementPublication } from '@kelo/validation'
 import { createContext, type ReactNode, useContext, useLayoutEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useSelection } from '../lib/useSelection.ts'
-import { useAppActions } from '../state/useApp.ts'
+import { useAppActions, useAppState } from '../state/useApp.ts'
 import { stripOf } from './board.ts'
 import { CardDialog } from './CardDialog.tsx'
 import { type AnnouncementLifecycle, createAnnouncementLifecycle } from './lifecycle.ts'
@@ -38,7 +38,10 @@ function Presenter({ lifecycle, children }: PresenterProps) {
   const surroundings = useSurroundings()
   const shown = useSelection(lifecycle.store, (whole) => whole)
 
-  useLayoutEffect(() => lifecycle.start(), [lifecycle])
+  // The session check goes first. A feed request would race it for the renewal of the tokens, with
+  // a longer deadline, and would report a dead session as a sign-out.
+  const authChecked = useAppState((state) => state.authChecked)
+  useLayoutEffect(() => (authChecked ? lifecycle.start() : undefined), [lifecycle, authChecked])
   useLayoutEffect(() => lifecycle.surround(surroundings), [lifecycle, surroundings])
 
   /** An action puts the card away, but dismisses nothing. */
