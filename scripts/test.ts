@@ -35,7 +35,8 @@ function count(succeeded: boolean, reportFile: string, schema: z.ZodType<typeof 
   totals.failed += succeeded ? failed : Math.max(failed, 1)
 }
 
-if (!ensureSystemTools(['ffmpeg', 'chromium', 'radicale', 'espeak-ng'])) process.exit(1)
+if (!ensureSystemTools(['ffmpeg', 'chromium-headless-shell', 'radicale', 'espeak-ng']))
+  process.exit(1)
 
 for (const check of CHECKS) if (!npmRun(check)) totals.failed += 1
 

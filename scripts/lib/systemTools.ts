@@ -11,6 +11,13 @@ export function findProgram(name: string): string | undefined {
     .find((file) => fs.existsSync(file))
 }
 
+/** The headless shell comes first: it opens a page at a third of the whole browser's cost. */
+const CHROMIUM_ON_PATH = [
+  'chromium-headless-shell',
+  'chromium',
+  'chromium-browser',
+  'google-chrome',
+]
 const CHROMIUM_OUTSIDE_PATH = [
   '/Applications/Chromium.app/Contents/MacOS/Chromium',
   '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome',
@@ -20,18 +27,19 @@ const CHROMIUM_OUTSIDE_PATH = [
 export function findChromium(): string | undefined {
   return (
     process.env.KELO_CHROMIUM ||
-    ['chromium', 'chromium-browser', 'google-chrome'].map(findProgram).find(Boolean) ||
+    CHROMIUM_ON_PATH.map(findProgram).find(Boolean) ||
     CHROMIUM_OUTSIDE_PATH.find((file) => fs.existsSync(file))
   )
 }
 
+/** By their Debian package names. */
 const TOOLS = {
   ffmpeg: {
     find: () => findProgram('ffmpeg'),
     darwin: 'brew install ffmpeg',
     win32: 'winget install Gyan.FFmpeg',
   },
-  chromium: {
+  'chromium-headless-shell': {
     find: findChromium,
     darwin: 'brew install --cask chromium',
     win32: 'winget install Google.Chrome',
