@@ -23,11 +23,20 @@ async function* readEvents(chunks: AsyncIterable<Uint8Array>): AsyncGenerator<st
   const decoder = new TextDecoder()
   let unfinished = ''
 
-  for await (const chunk of chunks) {
+  for await (const chunk of untilBroken(chunks)) {
     const blocks = (unfinished + decoder.decode(chunk, { stream: true })).split(/\r?\n\r?\n/)
     unfinished = blocks.pop() ?? ''
     for (const block of blocks.map((text) => text.trim())) {
       if (block.startsWith(DATA_PREFIX)) yield block.slice(DATA_PREFIX.length).trim()
     }
+  }
+}
+
+/** To the reader of an answer, a connection that breaks midway is a stream that ends too soon. */
+async function* untilBroken(chunks: AsyncIterable<Uint8Array>): AsyncGenerator<Uint8Array> {
+  try {
+    yield* chunks
+  } catch (cause) {
+    throw new Error(STREAM_INTERRUPTED, { cause })
   }
 }

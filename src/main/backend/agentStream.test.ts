@@ -70,7 +70,11 @@ test.each<[string, (backend: StandInBackend) => unknown, string[]]>([
     ['Ответ '],
   ],
   ['agent_stream_interrupted', ({ agent }) => agent.frames({ delta: 'a' }, 'data: {\n\n'), ['a']],
-  ['terminated', (backend) => backend.once(STREAM).deliver({ cutAt: 45, reset: true }), ['Ответ ']],
+  [
+    'agent_stream_interrupted',
+    (backend) => backend.once(STREAM).deliver({ cutAt: 45, reset: true }),
+    ['Ответ '],
+  ],
   ['llm_unavailable', ({ agent }) => agent.reply({ error: 'llm_unavailable' }), []],
   ['Kelo: /agent/stream response has no body', (backend) => backend.once(STREAM).answer(204), []],
   [
