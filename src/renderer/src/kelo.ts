@@ -1,6 +1,7 @@
 import type { CaptureSource } from '@kelo/validation'
+import { pushAgentAnswers } from '../../services/mock/agentPushes.ts'
 import { createWebDemo } from '../../services/mock/webDemo.ts'
-import type { AccountBridge, KeloApi } from '../../shared/api/index.ts'
+import type { AccountBridge, AgentStreamPushes, KeloApi } from '../../shared/api/index.ts'
 import { type CaptureHandle, createRendererCapture } from './audio/capture.ts'
 
 /** Capture runs in the page, which so has a little more to offer than the main process. */
@@ -25,23 +26,32 @@ function withRecorder(api: KeloApi): KeloBridge {
   }
 }
 
-function webDemo(): KeloBridge {
+interface Host {
+  kelo: KeloBridge
+  agentPushes: AgentStreamPushes | undefined
+}
+
+function webDemo(): Host {
   const { api, account } = createWebDemo()
   window.keloAccount ??= account
-  return { ...api, pauseCapture: async () => {}, resumeCapture: async () => {} }
+  const { askAgentStream, pushes } = pushAgentAnswers(api)
+  return {
+    kelo: { ...api, askAgentStream, pauseCapture: async () => {}, resumeCapture: async () => {} },
+    agentPushes: pushes,
+  }
 }
 
 /** Fixed by the build. Where it is false, the bundler leaves the demo out. */
 declare const __KELO_WEB_MOCK__: boolean
 
-function resolveKelo(): KeloBridge {
-  if (window.kelo) return withRecorder(window.kelo)
+function resolveHost(): Host {
+  if (window.kelo) return { kelo: withRecorder(window.kelo), agentPushes: window.keloCapture }
   if (__KELO_WEB_MOCK__) return webDemo()
   throw new Error('Kelo bridge unavailable: preload did not expose window.kelo')
 }
 
-/** The page's one way to the operations of the main process. */
-export const kelo = resolveKelo()
+/** The page's one way to the operations of the main process, and to the agent's answers. */
+export const { kelo, agentPushes } = resolveHost()
 
 /** Call it inside asynchronous code, so that a missing bridge arrives as a rejection. */
 export function accountBridge(): AccountBridge {

@@ -63,6 +63,12 @@ test('the web demo runs without a main process, and the desktop carries none of 
   await submitSignInForm(page, NEW_USER)
   await expect(mainLayout(page)).toBeVisible()
 
+  await button(page, 'Открыть агента').click()
+  await page.getByPlaceholder('Спросить по всем записям…').fill('Что с бюджетом?')
+  await page.keyboard.press('Enter')
+  await button(page, 'Согласен, спросить агента').click()
+  await expect(page.locator('.agent-answer')).toContainText(/бюджет/i)
+
   await setSwitch(page, 'Scenario', 'guest')
   await setSwitch(page, 'Overlay', 'loginInvalid, registerTaken')
   await page.reload()

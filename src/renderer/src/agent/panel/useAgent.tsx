@@ -1,4 +1,5 @@
 import { createContext, type ReactNode, useContext, useEffect, useState } from 'react'
+import { agentPushes } from '../../kelo.ts'
 import { useSelection } from '../../lib/useSelection.ts'
 import { useAppActions, useAppState, useAppStore } from '../../state/useApp.ts'
 import { type AgentState, contextMeetingOf } from '../store/agentState.ts'
@@ -10,7 +11,7 @@ const AgentContext = createContext<Agent | null>(null)
 export function AgentProvider({ children }: { children: ReactNode }) {
   const app = useAppStore()
   const actions = useAppActions()
-  const [agent] = useState(() => createAgent({ app, actions, pushes: window.keloCapture }))
+  const [agent] = useState(() => createAgent({ app, actions, pushes: agentPushes }))
   useEffect(() => agent.start(), [agent])
   return <AgentContext value={agent}>{children}</AgentContext>
 }
