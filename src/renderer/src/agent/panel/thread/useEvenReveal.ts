@@ -1,10 +1,8 @@
-import { useEffect, useEffectEvent, useState } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { prefersReducedMotion } from '../../../lib/reducedMotion.ts'
 import { createPacer, keepShown } from './reveal.ts'
 
-type Pacer = ReturnType<typeof createPacer>
-
-const allAtOnce: Pacer = (_shown, text) => text
+const allAtOnce: ReturnType<typeof createPacer> = (_shown, text) => text
 
 /**
  * The part of an answer to show now, which grows at most once per frame however fast the text
@@ -15,9 +13,11 @@ export function useEvenReveal(text: string, active: boolean): string {
   const shown = keepShown(revealed, text, active)
   if (shown !== revealed) setRevealed(shown)
 
-  const advance = useEffectEvent((pace: Pacer, nowMs: number) =>
-    setRevealed(pace(shown, text, active, nowMs)),
-  )
+  // A frame writes here too, so that the next one goes on from it even if no render came between.
+  const latest = useRef({ shown, text, active })
+  useLayoutEffect(() => {
+    latest.current = { shown, text, active }
+  })
 
   // New text does not restart the loop, or deltas that come faster than frames would starve it.
   const isBehind = shown.length < text.length
@@ -26,7 +26,9 @@ export function useEvenReveal(text: string, active: boolean): string {
     const pace = prefersReducedMotion() ? allAtOnce : createPacer()
     let request = requestAnimationFrame(function frame(nowMs) {
       request = requestAnimationFrame(frame)
-      advance(pace, nowMs)
+      const now = latest.current
+      now.shown = pace(now.shown, now.text, now.active, nowMs)
+      setRevealed(now.shown)
     })
     return () => cancelAnimationFrame(request)
   }, [isBehind])
