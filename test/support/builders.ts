@@ -1,4 +1,11 @@
-import type { AppSettings, Meeting, MeResponse, Segment, Speaker } from '@kelo/shared-types'
+import type {
+  AppSettings,
+  Meeting,
+  MeResponse,
+  SearchHit,
+  Segment,
+  Speaker,
+} from '@kelo/shared-types'
 import type { AnnouncementContent, AnnouncementPublication } from '@kelo/validation'
 
 export function aSpeaker(overrides: Partial<Speaker> = {}): Speaker {
@@ -84,5 +91,18 @@ export function aPublication(content: Partial<AnnouncementContent> = {}): Announ
       action: null,
       ...content,
     },
+  }
+}
+
+/** A found meeting with one fragment for each text, a second apart. */
+export function aHit(id: string, texts: string[], overrides: Partial<SearchHit> = {}): SearchHit {
+  return {
+    meetingId: id,
+    title: `Встреча ${id}`,
+    project: 'Альфа',
+    date: '2026-05-12',
+    score: 1,
+    fragments: texts.map((text, at) => ({ tc: `00:0${at + 1}`, speakerName: 'Анна', text })),
+    ...overrides,
   }
 }
