@@ -1,36 +1,28 @@
 import { classNames, Icon } from '@kelo/ui'
-import { createContext, type ReactNode, use, useEffect, useId, useMemo, useState } from 'react'
+import { createContext, type ReactNode, use, useId, useMemo } from 'react'
 import { useTranslation } from 'react-i18next'
 import { tipLabel } from '../../../components/tooltip/tip.ts'
 import { copyText } from '../../../lib/copyText.ts'
+import { useFeedback } from '../../../lib/useFeedback.ts'
 
-const COPIED_MARK_MS = 1500
-
-type Mark = { buttonId: string } | null
-
-const MarkContext = createContext({ mark: null as Mark, setMark: (_mark: Mark) => {} })
+const MarkContext = createContext<ReturnType<typeof useFeedback<string>>>([null, () => {}])
 
 /** Of the copy buttons inside, only the one that was pressed last shows that it has copied. */
 export function CopyMark({ children }: { children: ReactNode }) {
-  const [mark, setMark] = useState<Mark>(null)
-  useEffect(() => {
-    if (!mark) return
-    const timer = setTimeout(() => setMark(null), COPIED_MARK_MS)
-    return () => clearTimeout(timer)
-  }, [mark])
-
-  const value = useMemo(() => ({ mark, setMark }), [mark])
+  const [markedId, mark] = useFeedback<string>()
+  // A fresh pair at every delta of an answer would draw all the buttons again.
+  const value = useMemo(() => [markedId, mark] as const, [markedId])
   return <MarkContext value={value}>{children}</MarkContext>
 }
 
 export function CopyButton({ text }: { text: string }) {
   const { t } = useTranslation('agentPanel')
-  const { mark, setMark } = use(MarkContext)
+  const [markedId, mark] = use(MarkContext)
   const buttonId = useId()
-  const copied = mark?.buttonId === buttonId
+  const copied = markedId === buttonId
 
   async function copy(): Promise<void> {
-    if (await copyText(text)) setMark({ buttonId })
+    if (await copyText(text)) mark(buttonId)
   }
 
   return (
