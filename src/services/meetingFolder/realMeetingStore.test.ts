@@ -125,6 +125,21 @@ test('a new meetings folder is used from then on, and nothing is moved into it',
   expect(store.get('m1')?.hasAudio).toBe(true)
 })
 
+test('opens and keeps edits while the meetings folder cannot be created', async () => {
+  const drive = path.join(tempDir(), 'drive')
+  fs.writeFileSync(drive, 'a file, so that no folder can be made below it')
+  const store = openTestStore({ baseDir: path.join(drive, 'meetings') })
+
+  const folder = store.meetingDir(store.add(aMeeting()))
+  store.editSegment('m1', 'g1', 'Поправка')
+  await expect(store.attachAudio('m1', audioSource())).rejects.toThrow()
+
+  fs.rmSync(drive)
+  store.renameSpeaker('m1', 's1', 'Анна')
+  await store.flush()
+  expect(read(folder, 'meeting.md')).toContain('Анна: Поправка')
+})
+
 test('never hands out or removes a path outside the meetings folder', async () => {
   const store = openTestStore()
   const outside = path.join(path.dirname(store.baseDir()), 'meetings-backup', 'audio.wav')

@@ -2,6 +2,7 @@ import fs from 'node:fs'
 import type { Meeting } from '@kelo/shared-types'
 import { type MeetingStoreDbOptions, openMeetingStoreDb } from '../../main/store/meetingStoreDb.ts'
 import { PRIVATE_FOLDER_MODE } from '../../main/util/atomicFile.ts'
+import { errorCode } from '../../shared/errors.ts'
 import { createMeetingAudio } from './audio.ts'
 import { deferredTranscription, ghostCleanup } from './audioOnlyMeetings.ts'
 import { createDeletion } from './deletion.ts'
@@ -28,7 +29,7 @@ export type RealMeetingStore = ReturnType<typeof openRealMeetingStore>
 
 export function openRealMeetingStore({ baseDir, diarizeFn, ...index }: RealMeetingStoreOptions) {
   const baseDirExistedAtStartup = fs.existsSync(baseDir)
-  fs.mkdirSync(baseDir, { recursive: true, mode: PRIVATE_FOLDER_MODE })
+  tryCreateBaseDir(baseDir)
 
   const db = openMeetingStoreDb(index)
   const layout = createLayout(db, baseDir)
@@ -92,5 +93,15 @@ export function openRealMeetingStore({ baseDir, diarizeFn, ...index }: RealMeeti
       await writes.flush()
       db.close()
     },
+  }
+}
+
+function tryCreateBaseDir(baseDir: string): void {
+  try {
+    fs.mkdirSync(baseDir, { recursive: true, mode: PRIVATE_FOLDER_MODE })
+  } catch (error) {
+    // Its drive may be unplugged. The index lives elsewhere, so meetings can still be read and
+    // edited, and every later write tries to create the folder again.
+    console.error('Kelo store: failed to create the meetings folder', errorCode(error))
   }
 }
