@@ -109,6 +109,21 @@ test.each([
   expect(read(`${folderIn('c')}/meeting.md`)).toContain('project: C')
 })
 
+test('a meeting moved while its drive is away gets its recording back with the drive', async () => {
+  const { dbDir, store, inBase } = await setUp()
+  await store.close()
+
+  const away = openTestStore({ dbDir, baseDir: tempDir() })
+  away.editSegment('m1', 'g1', 'Поправка')
+  away.setProject('m1', 'B')
+  await away.close()
+
+  const back = openTestStore({ dbDir })
+  expect(back.get('m1')?.hasAudio).toBe(true)
+  await back.flush()
+  expect(back.audioPath('m1')).toBe(inBase(folderIn('b'), 'audio.wav'))
+})
+
 test('renaming a project takes its meetings along and removes the emptied folder', async () => {
   const { store, inBase, read } = await setUp()
   store.createProject('Релиз 1')

@@ -1,4 +1,3 @@
-import fs from 'node:fs'
 import path from 'node:path'
 import type { Meeting } from '@kelo/shared-types'
 import { projectOf } from '../../main/store/meetingFields.ts'
@@ -10,6 +9,18 @@ export type Moves = ReturnType<typeof createMoves>
 
 /** A meeting changes its project at once. Its folder follows, or else stays in use where it is. */
 export function createMoves({ db, layout, writes, audio }: StoreParts) {
+  /**
+   * With the drive away or another meetings folder chosen, an edit writes `meeting.md` into a new
+   * folder of the same name. Moving that one would lose track of the one with the recording.
+   */
+  function filesInSight(id: string): boolean {
+    return (
+      audio.audioPath(id) !== null ||
+      writes.hasRawTranscript(id) ||
+      db.folders.isAudioOutstanding(id)
+    )
+  }
+
   async function carryOut(move: FolderMove, meeting: Meeting): Promise<void> {
     const from = layout.meetingDir(meeting)
     const to = path.join(layout.baseDir(), move.folder)
@@ -36,7 +47,8 @@ export function createMoves({ db, layout, writes, audio }: StoreParts) {
 
   function enqueueMove(meeting: Meeting, oldProject = projectOf(meeting)): void {
     const task = async () => {
-      await carryOutPlannedMoves(meeting)
+      // Otherwise the moves stay on record, for a later start that finds the files.
+      if (filesInSight(meeting.id)) await carryOutPlannedMoves(meeting)
       await writes.writeMeetingFiles(meeting)
       void writes.enqueueIndexWrite(oldProject)
       void writes.enqueueIndexWrite(projectOf(meeting))
@@ -67,12 +79,10 @@ export function createMoves({ db, layout, writes, audio }: StoreParts) {
       await Promise.all(moved.map(({ id }) => writes.meetingQueue.idle(id)))
     },
 
-    /** Finishes what the previous run left undone. */
+    /** Finishes what earlier runs left undone. */
     settleInterruptedMoves(): void {
-      for (const meeting of db.folders.movingMeetingIds().map(db.require)) {
-        // With the drive away there is no telling how far the move got; a later start will see.
-        if (fs.existsSync(layout.meetingDir(meeting))) enqueueMove(meeting)
-      }
+      for (const id of db.folders.movingMeetingIds().filter(filesInSight))
+        enqueueMove(db.require(id))
     },
   }
 }
