@@ -6,10 +6,10 @@ import {
   untruncatedMeetingFolder,
   untruncatedProjectFolder,
 } from '../../main/store/files/paths.ts'
-import { projectOf } from '../../main/store/meetingFields.ts'
 import type { MeetingStoreDb } from '../../main/store/meetingStoreDb.ts'
 import type { FolderOwner } from '../../main/store/tables/folders.ts'
 import { isInsideRoot } from '../../main/util/isInsideRoot.ts'
+import { projectOf } from '../../shared/projects.ts'
 
 export type Layout = ReturnType<typeof createLayout>
 

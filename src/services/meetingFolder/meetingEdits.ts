@@ -1,6 +1,6 @@
 import type { Meeting } from '@kelo/shared-types'
-import { projectOf } from '../../main/store/meetingFields.ts'
 import type { CalendarLink } from '../../main/store/operations/annotations.ts'
+import { projectOf } from '../../shared/projects.ts'
 import { timedNoteDisplay } from './noteDisplay.ts'
 import type { StoreParts } from './storeParts.ts'
 

@@ -6,7 +6,8 @@ import {
 } from '@kelo/shared-types'
 import { sortNotes } from '@kelo/validation'
 import { noteExportLine } from '../../../shared/noteLine.ts'
-import { projectOf, speakerName } from '../meetingFields.ts'
+import { projectOf } from '../../../shared/projects.ts'
+import { speakerName } from '../speakerName.ts'
 
 // These documents are for people and other tools. Kelo never reads them back, and their fixed
 // words stay Russian whatever the language of the interface.

@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import type { DiarizationStatus, Meeting, MeetingKind, TranscriptStatus } from '@kelo/shared-types'
 import { ingestNotes } from '@kelo/validation'
+import { projectOf } from '../../../shared/projects.ts'
 import { jsonParse, jsonStrings } from '../database/sqlite.ts'
 import { meetingRelFolder } from '../files/paths.ts'
-import { projectOf } from '../meetingFields.ts'
 
 export interface MeetingRow {
   id: string
