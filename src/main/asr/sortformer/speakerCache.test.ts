@@ -57,6 +57,22 @@ test.each([
   )
 })
 
+test.each([
+  ['clear', [0, 0.6, 0], 48],
+  ['doubtful', [0, 0.55, 0.5], 24],
+])('a talkative speaker leaves room in a real cache for a %s one', (_, quiet, share) => {
+  const config = { ...OFFLINE_CACHE_CONFIG, hiddenSize: 1 }
+  const probs = new Float32Array(604 * config.numSpeakers)
+  for (let frame = 0; frame < 604; frame += 1) {
+    probs.set(frame < 100 ? quiet : [0.99], frame * config.numSpeakers)
+  }
+
+  const { embeds } = compress({ embeds: frames(0, 604), probs }, SILENCE, config)
+  // Among equal frames the newest 340 are preferred, and every slot ends with a row of silence.
+  const talkative = frames(264, 264 + 256 - share)
+  expect([...embeds]).toEqual([...talkative, S, ...frames(0, share), ...Array(7).fill(S)])
+})
+
 test('judges frames anew until the first compression, and never after it', () => {
   const cache = new SpeakerCache(CONFIG)
   const nobody = () => -1
