@@ -84,7 +84,7 @@ export class ModelManager {
     // A cancelled run that is still hashing may yet delete files that look complete now.
     if (this.requiredRun === undefined && this.resolveReadyRoot() !== undefined) {
       this.setRequired(READY, sink)
-    } else if (!(await this.runRequiredPhase(sink))) {
+    } else if (!(await this.downloadRequiredPhase(sink))) {
       return this.getStatus()
     }
     return this.retryEmbeddingDownload(sink)
@@ -92,7 +92,7 @@ export class ModelManager {
 
   /** Runs the embedding phase alone. */
   async retryEmbeddingDownload(sink?: StatusSink): Promise<ModelStatus> {
-    if (!this.isDownloading()) await this.runEmbeddingPhase(sink)
+    if (!this.isDownloading()) await this.downloadEmbeddingPhase(sink)
     return this.getStatus()
   }
 
@@ -110,16 +110,19 @@ export class ModelManager {
 
   private async startUp(readyRoot: string | undefined): Promise<void> {
     const { modelsDir, onBackgroundStatus } = this.opts
-    await Promise.all([readyRoot && this.sweep(readyRoot), cleanupObsoleteFiles(modelsDir)])
+    await Promise.all([
+      readyRoot && this.sweepInstalledRoot(readyRoot),
+      cleanupObsoleteFiles(modelsDir),
+    ])
 
     // A fresh install downloads nothing until the user asks.
-    const incomplete = this.required.state === 'absent' && this.hasSpeechModel()
+    const incomplete = this.required.state === 'absent' && this.asrReady()
     if (onBackgroundStatus && incomplete && !this.autoBlocked) {
       await this.startDownload(onBackgroundStatus)
     }
   }
 
-  private async sweep(root: string): Promise<void> {
+  private async sweepInstalledRoot(root: string): Promise<void> {
     for (const manifest of [this.opts.manifests.asr, this.opts.manifests.diar]) {
       try {
         const removed = await sweepOnce(root, manifest)
@@ -136,10 +139,10 @@ export class ModelManager {
   }
 
   /** Tells whether the phase ended "ready". */
-  private async runRequiredPhase(sink: StatusSink | undefined): Promise<boolean> {
+  private async downloadRequiredPhase(sink: StatusSink | undefined): Promise<boolean> {
     const { modelsDir: root, source, manifests } = this.opts
     const signal = this.beginRun()
-    const updating = this.hasSpeechModel() ? { updating: true } : {}
+    const updating = this.asrReady() ? { updating: true } : {}
     const onProgress: ByteProgress = (received, total) => {
       const next = downloading(received, total)
       if (signal.aborted || next.progress === this.required.progress) return
@@ -177,7 +180,7 @@ export class ModelManager {
   }
 
   /** A joined download outlives a cancel, so a cancelled run falls silent whatever it does next. */
-  private async runEmbeddingPhase(sink: StatusSink | undefined): Promise<void> {
+  private async downloadEmbeddingPhase(sink: StatusSink | undefined): Promise<void> {
     const signal = this.beginRun()
     const onProgress: ByteProgress = (received, total) => {
       const next = downloading(received, total)
@@ -205,7 +208,7 @@ export class ModelManager {
     return this.required.state === 'downloading' || this.embedding?.state === 'downloading'
   }
 
-  private hasSpeechModel(): boolean {
+  private asrReady(): boolean {
     return manifestComplete(this.opts.modelsDir, this.opts.manifests.asr)
   }
 
