@@ -1,3 +1,4 @@
+import { addDays, startOfWeekMonday } from '../../../../shared/localDays.ts'
 import { formatDate } from '../../../../shared/meetingDate.ts'
 
 /** Local calendar dates as "YYYY-MM-DD"; both days belong to the range. */
@@ -81,10 +82,6 @@ function wholeWord(source: string): RegExp {
   return new RegExp(`(?<!\\p{L})(?:${source})(?!\\p{L})`, 'giu')
 }
 
-function addDays(day: Date, days: number): Date {
-  return new Date(day.getFullYear(), day.getMonth(), day.getDate() + days)
-}
-
 function dayRange(day: Date, fromOffset: number, toOffset: number): DateRange {
   return {
     from: formatDate(addDays(day, fromOffset)),
@@ -93,8 +90,7 @@ function dayRange(day: Date, fromOffset: number, toOffset: number): DateRange {
 }
 
 function weekOf(day: Date): DateRange {
-  const sinceMonday = (day.getDay() + 6) % 7
-  return dayRange(day, -sinceMonday, 6 - sinceMonday)
+  return dayRange(startOfWeekMonday(day), 0, 6)
 }
 
 function monthRange(year: number, monthIndex: number): DateRange {
