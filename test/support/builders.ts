@@ -6,7 +6,12 @@ import type {
   Segment,
   Speaker,
 } from '@kelo/shared-types'
-import type { AnnouncementContent, AnnouncementPublication } from '@kelo/validation'
+import type {
+  AnnouncementContent,
+  AnnouncementPublication,
+  CalendarConnectionSummary,
+  CalendarOccurrence,
+} from '@kelo/validation'
 
 export function aSpeaker(overrides: Partial<Speaker> = {}): Speaker {
   return { id: 's1', name: 'Спикер 1', color: '#C9A24B', ...overrides }
@@ -103,6 +108,43 @@ export function aHit(id: string, texts: string[], overrides: Partial<SearchHit> 
     date: '2026-05-12',
     score: 1,
     fragments: texts.map((text, at) => ({ tc: `00:0${at + 1}`, speakerName: 'Анна', text })),
+    ...overrides,
+  }
+}
+
+export function aConnection(
+  overrides: Partial<CalendarConnectionSummary> = {},
+): CalendarConnectionSummary {
+  return {
+    connectionId: 'c1',
+    transport: 'ics',
+    name: 'Работа',
+    host: 'calendar.example.com',
+    status: 'connected',
+    lastSyncedAt: null,
+    syncNote: null,
+    createdAt: '2026-09-01T00:00:00.000Z',
+    ...overrides,
+  }
+}
+
+/** An event from `start` to `end`, which are local times unless they name a zone or are bare dates. */
+export function anOccurrence(
+  start: string,
+  end: string,
+  overrides: Partial<CalendarOccurrence> = {},
+): CalendarOccurrence {
+  return {
+    connectionId: 'c1',
+    eventId: 'e1',
+    title: 'Планёрка',
+    startUtc: new Date(start).toISOString(),
+    endUtc: new Date(end).toISOString(),
+    isAllDay: !start.includes('T'),
+    attendeeCount: 0,
+    status: 'confirmed',
+    showAs: 'busy',
+    attendees: [],
     ...overrides,
   }
 }

@@ -5,11 +5,17 @@ import { FakeAudio } from './fakeAudio.ts'
 
 const pushListeners = new Map<string, (payload: unknown) => void>()
 
-/** The real bridge objects with no main process behind them: a request resolves with nothing. */
+const NO_CALENDARS: Record<string, unknown> = {
+  'kelo:calendar:listConnections': [],
+  'kelo:calendar:listEvents': { occurrences: [], syncing: false },
+  'kelo:calendar:listEventsForDay': { occurrences: [] },
+}
+
+/** The real bridge objects with no main process behind them: a request finds nothing. */
 export const pageObjects: PageObjects = createBridgeObjects({
   platform: 'darwin',
   launchArguments: [],
-  request: async () => {},
+  request: async (channel) => NO_CALENDARS[channel],
   send: () => {},
   onPush: (channel, listener) => pushListeners.set(channel, listener),
   pathForFile: (file) => `/dropped/${file.name}`,

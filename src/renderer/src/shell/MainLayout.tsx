@@ -1,6 +1,7 @@
 import { classNames } from '@kelo/ui'
-import type { CSSProperties } from 'react'
+import { type CSSProperties, useCallback, useState } from 'react'
 import { AgentPanel } from '../agent/panel/AgentPanel.tsx'
+import { AddCalendarDialog } from '../screens/calendar/connections/AddCalendarDialog.tsx'
 import { SettingsModal } from '../screens/settings/SettingsModal.tsx'
 import { Sidebar } from '../screens/sidebar/Sidebar.tsx'
 import { useAppActions, useAppState } from '../state/useApp.ts'
@@ -20,6 +21,8 @@ export function MainLayout() {
   const { sidebarWidth, sidebarCompact, railWidth, withRail, compactAgent, mainWorkingWidth } =
     useLayout()
   const { dragActive, dropHandlers } = useFileDrop()
+  const [addingCalendar, setAddingCalendar] = useState(false)
+  const openAddCalendar = useCallback(() => setAddingCalendar(true), [])
 
   // The compact agent covers the screen, so it has to close before the user goes anywhere.
   const onNavigate = compactAgent ? toggleAgent : undefined
@@ -45,7 +48,7 @@ export function MainLayout() {
       {...dropHandlers}
     >
       <Sidebar renderedWidth={sidebarWidth} compact={sidebarCompact} onNavigate={onNavigate} />
-      <MainView covered={compactAgent} />
+      <MainView covered={compactAgent} onAddCalendar={openAddCalendar} />
       <AgentPanel
         visible={agentOpen}
         compact={compactAgent}
@@ -55,6 +58,7 @@ export function MainLayout() {
       {!agentOpen && <AgentToggle />}
       {!compactAgent && activity}
       {settingsOpen && <SettingsModal />}
+      {addingCalendar && <AddCalendarDialog onClose={() => setAddingCalendar(false)} />}
     </div>
   )
 }

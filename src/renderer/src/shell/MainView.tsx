@@ -1,5 +1,6 @@
 import { classNames } from '@kelo/ui'
 import { memo, type ReactNode } from 'react'
+import { Calendar } from '../screens/calendar/Calendar.tsx'
 import { Library } from '../screens/library/Library.tsx'
 import { MeetingDetail } from '../screens/meeting/MeetingDetail.tsx'
 import { Recording } from '../screens/recording/Recording.tsx'
@@ -8,7 +9,7 @@ import type { State } from '../state/appStore.ts'
 import { useAppState } from '../state/useApp.ts'
 import { type Screen, screenOf } from '../state/window/navigation.ts'
 
-const SCREENS: Partial<Record<Screen, ReactNode>> = {
+const SCREENS: Record<Exclude<Screen, 'calendar'>, ReactNode> = {
   library: <Library />,
   recording: <Recording />,
   search: <Search />,
@@ -23,9 +24,10 @@ function showsNotes({ route, meetingTab }: State): boolean {
 interface MainViewProps {
   /** The compact agent lies over it. */
   covered: boolean
+  onAddCalendar: () => void
 }
 
-export const MainView = memo(function MainView({ covered }: MainViewProps) {
+export const MainView = memo(function MainView({ covered, onAddCalendar }: MainViewProps) {
   const screen = useAppState(screenOf)
   const compactNotes = useAppState(showsNotes)
 
@@ -36,7 +38,7 @@ export const MainView = memo(function MainView({ covered }: MainViewProps) {
       inert={covered}
     >
       <main key={screen} className="main" data-screen={screen}>
-        {SCREENS[screen]}
+        {screen === 'calendar' ? <Calendar onAddCalendar={onAddCalendar} /> : SCREENS[screen]}
       </main>
     </div>
   )

@@ -2,7 +2,7 @@ import { formatDate } from '../../../../shared/meetingDate.ts'
 
 const WEEK_DAYS = 7
 
-const capitalized = (text: string) => text.charAt(0).toUpperCase() + text.slice(1)
+export const capitalized = (text: string) => text.charAt(0).toUpperCase() + text.slice(1)
 
 /** "15.10.2026" in every language. */
 export const dottedDate = (date: Date) => formatDate(date).split('-').reverse().join('.')

@@ -1,7 +1,8 @@
 import type { KeyboardEvent } from 'react'
 
 function enabledItems(menu: Element): HTMLElement[] {
-  const selector = 'button[role^="menuitem"]:not(:disabled, [aria-disabled="true"])'
+  const selector =
+    'button:is([role^="menuitem"], [role="option"]):not(:disabled, [aria-disabled="true"])'
   return [...menu.querySelectorAll<HTMLElement>(selector)]
 }
 
@@ -13,7 +14,7 @@ export function focusMenu(menu: HTMLElement): void {
   first.focus({ preventScroll: true })
 }
 
-/** The key handler of a menu element: the arrows go round its enabled items, Home and End jump. */
+/** The key handler of a menu or a list box: the arrows go round its enabled items, Home and End jump. */
 export function moveMenuFocus(event: KeyboardEvent): void {
   const items = enabledItems(event.currentTarget)
   const at = items.findIndex((item) => item.matches(':focus'))

@@ -1,0 +1,56 @@
+import { useCallback, useEffect, useState } from 'react'
+import type { CalendarBridge } from '../../../../../shared/api/index.ts'
+import { createGeneration } from '../../../../../shared/generation.ts'
+import { logFailure } from '../../../lib/errors/logFailure.ts'
+
+type Read<Item> = (calendar: CalendarBridge) => Promise<Item[]>
+
+export interface CalendarList<Item> {
+  /** The latest answer. It stays while another is awaited, and after a failure. */
+  items: Item[]
+  loading: boolean
+  failed: boolean
+  refetch: () => void
+}
+
+interface ListState<Item> {
+  items: Item[]
+  failed: boolean
+  /** The read whose outcome this is; none while one is under way. */
+  settled?: Read<Item>
+}
+
+/** Reads a list at mount and whenever `read` changes. Only the newest read's answer counts. */
+export function useCalendarList<Item>(operation: string, read: Read<Item>): CalendarList<Item> {
+  const [reads] = useState(createGeneration)
+  const [state, setState] = useState<ListState<Item>>({ items: [], failed: false })
+
+  const refetch = useCallback(() => {
+    const isCurrent = reads.next()
+    const update = (change: Partial<ListState<Item>>) => {
+      if (isCurrent()) setState((previous) => ({ ...previous, ...change }))
+    }
+    // The web demo has no calendars.
+    if (!window.keloCalendar) return update({ settled: read })
+
+    update({ settled: undefined })
+    read(window.keloCalendar).then(
+      (items) => update({ items, failed: false, settled: read }),
+      (error) => {
+        logFailure(operation)(error)
+        update({ failed: true, settled: read })
+      },
+    )
+  }, [operation, read, reads])
+
+  useEffect(refetch, [refetch])
+
+  return { items: state.items, failed: state.failed, loading: state.settled !== read, refetch }
+}
+
+/** Also reads the list again whenever the main process reports that a calendar has changed. */
+export function useLiveCalendarList<Item>(operation: string, read: Read<Item>): CalendarList<Item> {
+  const list = useCalendarList(operation, read)
+  useEffect(() => window.keloCalendar?.onEventsUpdated(list.refetch), [list.refetch])
+  return list
+}

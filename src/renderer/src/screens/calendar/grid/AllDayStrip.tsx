@@ -1,0 +1,65 @@
+import { classNames } from '@kelo/ui'
+import type { CalendarOccurrence } from '@kelo/validation'
+import { useTranslation } from 'react-i18next'
+import { tip, tipIfClipped } from '../../../components/tooltip/tip.ts'
+import { calendarColors } from '../calSlot.ts'
+import type { AllDayLayout } from '../week/layoutAllDay.ts'
+import type { DayColumn } from './dayColumns.ts'
+import { type ConnectionById, itemKey, type OnSelect } from './gridItems.ts'
+
+interface AllDayStripProps {
+  layout: AllDayLayout<CalendarOccurrence>
+  columns: DayColumn[]
+  connectionById: ConnectionById
+  onSelect: OnSelect
+}
+
+export function AllDayStrip({ layout, columns, connectionById, onSelect }: AllDayStripProps) {
+  const { t } = useTranslation('calendar')
+  const { bars, hiddenCount: count } = layout
+  const barRows = Math.max(1, ...bars.map(({ row }) => row + 1))
+  const rows = barRows + (count > 0 ? 1 : 0)
+
+  return (
+    <fieldset className="cal-all-day" aria-label={t('allDayRow')}>
+      {columns.map(({ key, marks }, index) => (
+        <div
+          key={key}
+          className={classNames('cal-cell', marks)}
+          style={{ gridColumn: index + 1, gridRow: `1 / span ${rows}` }}
+        />
+      ))}
+      {bars.map(({ event, startCol, endCol, row }) => {
+        const item = { kind: 'event', event } as const
+        const calendar = connectionById.get(event.connectionId)?.name
+        return (
+          <button
+            key={itemKey(item)}
+            type="button"
+            className="cal-bar ellipsis"
+            style={{
+              gridColumn: `${startCol + 1} / ${endCol + 2}`,
+              gridRow: row + 1,
+              ...calendarColors(event.connectionId),
+            }}
+            aria-label={[t('allDay'), event.title, calendar].filter(Boolean).join(', ')}
+            aria-haspopup="dialog"
+            {...tipIfClipped(event.title)}
+            onClick={({ currentTarget }) => onSelect(item, currentTarget)}
+          >
+            {event.title}
+          </button>
+        )
+      })}
+      {count > 0 && (
+        <p
+          className="cal-all-day-more"
+          style={{ gridRow: rows }}
+          {...tip(t('moreEvents', { count }))}
+        >
+          {t('allDayMore', { count })}
+        </p>
+      )}
+    </fieldset>
+  )
+}

@@ -1,0 +1,73 @@
+import type { Meeting } from '@kelo/shared-types'
+import { Icon } from '@kelo/ui'
+import type { CalendarOccurrence } from '@kelo/validation'
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { useAppState } from '../../../state/useApp.ts'
+import { useMeetingChange } from '../data/useMeetingChange.ts'
+import { isSameEvent, linkOf, refOf } from '../week/eventRef.ts'
+import { meetingsAround } from './meetingCalendarLink.ts'
+import { PickerList, PickerOption } from './PickerList.tsx'
+import { RequestDialog } from './RequestDialog.tsx'
+
+interface ExistingMeetingPickerModalProps {
+  event: CalendarOccurrence
+  onClose: () => void
+}
+
+function KindMark({ kind }: Pick<Meeting, 'kind'>) {
+  const { t } = useTranslation('calendar', { keyPrefix: 'existingPicker' })
+  const isNote = kind === 'note'
+
+  return (
+    <span className="ic" role="img" aria-label={t(isNote ? 'kindNote' : 'kindMeeting')}>
+      <Icon name={isNote ? 'doc' : 'mic'} size={18} />
+    </span>
+  )
+}
+
+/** Links a meeting or a note of the event's day to the event, away from another one if need be. */
+export function ExistingMeetingPickerModal({ event, onClose }: ExistingMeetingPickerModalProps) {
+  const { t } = useTranslation('calendar', { keyPrefix: 'existingPicker' })
+  const meetings = useAppState((s) => meetingsAround(s.meetings, Date.parse(event.startUtc)))
+  const { send, busy, failure } = useMeetingChange(onClose)
+  const [selectedId, setSelectedId] = useState<string>()
+  const selected = meetings.find(({ id }) => id === selectedId)
+  const isLinkedHere = (meeting: Meeting) => isSameEvent(linkOf(meeting), event)
+  const title = t('title', { title: event.title })
+
+  function link({ id: meetingId }: Meeting) {
+    void send('linkMeeting', { meetingId, ...refOf(event), applyEventTime: true })
+  }
+
+  return (
+    <RequestDialog
+      title={title}
+      confirmLabel={t('confirm')}
+      canConfirm={selected !== undefined && !isLinkedHere(selected)}
+      busy={busy}
+      error={failure && t(failure === 'missing' ? 'errorEventMissing' : 'errorGeneric')}
+      onConfirm={() => selected && link(selected)}
+      onClose={onClose}
+    >
+      {meetings.length === 0 ? (
+        <p className="cal-picker-note">{t('emptyDay')}</p>
+      ) : (
+        <PickerList label={title}>
+          {meetings.map((meeting) => (
+            <PickerOption
+              key={meeting.id}
+              lead={<KindMark kind={meeting.kind} />}
+              title={meeting.title}
+              detail={[meeting.dateLabel, meeting.time].filter(Boolean).join(' · ')}
+              badge={isLinkedHere(meeting) ? t('linkedHere') : undefined}
+              selected={meeting === selected}
+              disabled={busy}
+              onSelect={() => setSelectedId(meeting.id)}
+            />
+          ))}
+        </PickerList>
+      )}
+    </RequestDialog>
+  )
+}

@@ -1,0 +1,45 @@
+import type { Meeting } from '@kelo/shared-types'
+import type { CalendarOccurrence } from '@kelo/validation'
+import { clockTime, formatDate } from '../../../../../shared/meetingDate.ts'
+import { meetingStartMs, parseLegacyStart } from '../../../lib/meetingStart.ts'
+import type { Interval } from '../week/time.ts'
+
+/** When the item began. Unlike `meetingStartMs` it guesses nothing: an untimed note has no start. */
+export function itemStartMs({ kind, startedAtUtc = '', date, time }: Meeting): number | null {
+  const exact = Date.parse(startedAtUtc)
+  if (!Number.isNaN(exact)) return exact
+  return kind === 'note' ? null : parseLegacyStart(date, time)
+}
+
+/** The local day, "YYYY-MM-DD", whose events the item can be linked to. */
+export function itemDayIso(item: Meeting): string | null {
+  const startMs = meetingStartMs(item)
+  return startMs === null ? null : formatDate(new Date(startMs))
+}
+
+/** An untimed note takes the time of the event that it is linked to; all else keeps its own. */
+export function shouldApplyEventTime({ kind, startedAtUtc }: Meeting): boolean {
+  return kind === 'note' && !startedAtUtc
+}
+
+/** The nearest first. Without an anchor, and at equal distances, the given order stays. */
+export function sortByProximity(events: CalendarOccurrence[], anchorMs: number | null) {
+  if (anchorMs === null) return events
+  const distance = (event: CalendarOccurrence) => Math.abs(Date.parse(event.startUtc) - anchorMs)
+  return events.toSorted((a, b) => distance(a) - distance(b))
+}
+
+/** The items of the anchor's local day: the nearest first, and of two as near, the later. */
+export function meetingsAround(meetings: Meeting[], anchorMs: number): Meeting[] {
+  const day = formatDate(new Date(anchorMs))
+  const midnight = new Date(anchorMs).setHours(0, 0, 0, 0)
+  const offset = (item: Meeting) => (itemStartMs(item) ?? midnight) - anchorMs
+  return meetings
+    .filter((item) => itemDayIso(item) === day)
+    .sort((a, b) => Math.abs(offset(a)) - Math.abs(offset(b)) || offset(b) - offset(a))
+}
+
+/** "10:00–10:45" in local time. */
+export function formatTimeRange({ startUtc, endUtc }: Interval): string {
+  return `${clockTime(new Date(startUtc))}–${clockTime(new Date(endUtc))}`
+}

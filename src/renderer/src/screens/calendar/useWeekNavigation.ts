@@ -1,0 +1,41 @@
+import { useCallback, useEffect, useState } from 'react'
+import type { AppState } from '../../state/appState.ts'
+import { useAppActions, useAppState } from '../../state/useApp.ts'
+import { canGoNext, canGoPrev, clampWeek, navigableWeeks, stepWeek } from './week/navigableWeeks.ts'
+import { type WeekRange, weekRange } from './week/weekRange.ts'
+
+interface Shown {
+  week: WeekRange
+  /** The meeting that the user came to see. */
+  highlightId?: string
+}
+
+function shownFor(request: AppState['calendarNav']): Shown {
+  const today = new Date()
+  const target = request ? clampWeek(new Date(request.dateIso), navigableWeeks(today)) : today
+  return { week: weekRange(target), highlightId: request?.highlightMeetingId }
+}
+
+/** The shown week. It moves by the arrows and by "open in calendar", and never by itself. */
+export function useWeekNavigation(now: Date) {
+  const { clearCalendarNav } = useAppActions()
+  const request = useAppState((state) => state.calendarNav)
+  // A request that is already waiting decides the first week, so that no other is drawn before it.
+  const [shown, setShown] = useState(() => shownFor(request))
+
+  useEffect(() => {
+    if (!request) return
+    setShown(shownFor(request))
+    clearCalendarNav()
+  }, [request, clearCalendarNav])
+
+  const range = navigableWeeks(now)
+  const monday = shown.week.startLocal
+  return {
+    ...shown,
+    canPrev: canGoPrev(monday, range),
+    canNext: canGoNext(monday, range),
+    step: (weeks: number) => setShown({ week: weekRange(stepWeek(monday, weeks, range)) }),
+    endHighlight: useCallback(() => setShown(({ week }) => ({ week })), []),
+  }
+}
