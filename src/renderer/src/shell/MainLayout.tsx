@@ -57,7 +57,7 @@ export function MainLayout() {
       {dragActive && <DropOverlay />}
       {!agentOpen && <AgentToggle />}
       {!compactAgent && activity}
-      {settingsOpen && <SettingsModal />}
+      {settingsOpen && <SettingsModal onAddCalendar={openAddCalendar} />}
       {addingCalendar && <AddCalendarDialog onClose={() => setAddingCalendar(false)} />}
     </div>
   )

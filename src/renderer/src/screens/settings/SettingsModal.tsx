@@ -25,7 +25,7 @@ const accountButton = () => ({
   current: document.querySelector<HTMLElement>('[data-coach="account"]'),
 })
 
-export function SettingsModal() {
+export function SettingsModal({ onAddCalendar }: { onAddCalendar?: () => void }) {
   const { t } = useTranslation('settings')
   const { closeSettings, setSettingsSection } = useAppActions()
   const section = useAppState((state) => state.settingsSection)
@@ -41,7 +41,7 @@ export function SettingsModal() {
     recording: <RecordingSection {...recording} />,
     storage: <StorageSection folder={snapshot?.storageDir} />,
     templates: <TemplatesSection />,
-    calendars: <CalendarsSection />,
+    calendars: <CalendarsSection onAddCalendar={onAddCalendar} />,
   }
 
   return (
