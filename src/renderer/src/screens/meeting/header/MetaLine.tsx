@@ -5,6 +5,8 @@ import { DEFAULT_PROJECT_NAME } from '../../../../../shared/projects.ts'
 import { Select } from '../../../components/select/Select.tsx'
 import { isDocument, isSplit } from '../../../lib/meetingFacts.ts'
 import { useAppActions, useAppState } from '../../../state/useApp.ts'
+import { MeetingEventChip } from '../../calendar/links/MeetingEventChip.tsx'
+import { NoteScheduleEditor } from '../../calendar/links/NoteScheduleEditor.tsx'
 
 interface MetaLineProps {
   meeting: Meeting
@@ -28,6 +30,8 @@ export function MetaLine({ meeting, participantCount: count }: MetaLineProps) {
   return (
     <div className="meeting-meta">
       <p className="meeting-facts">{facts.filter(Boolean).join(' · ')}</p>
+      {isDocument(meeting) && <NoteScheduleEditor note={meeting} />}
+      <MeetingEventChip meeting={meeting} />
       <Select
         className="chip"
         icon={<Icon name="folder" size={14} />}

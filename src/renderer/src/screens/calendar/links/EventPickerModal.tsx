@@ -1,0 +1,114 @@
+import type { Meeting } from '@kelo/shared-types'
+import type { CalendarOccurrence } from '@kelo/validation'
+import { useCallback, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { CalendarBridge } from '../../../../../shared/api/index.ts'
+import { formatLocale } from '../../../i18n/i18n.ts'
+import { useAppState } from '../../../state/useApp.ts'
+import { calendarColors } from '../calSlot.ts'
+import { useCalendarConnections } from '../data/useCalendarConnections.ts'
+import { useCalendarList } from '../data/useCalendarList.ts'
+import { formatLongDay } from '../formats.ts'
+import { type EventRef, eventKey, isSameEvent, linkOf, refOf } from '../week/eventRef.ts'
+import { formatTimeRange, itemStartMs, sortByProximity } from './meetingCalendarLink.ts'
+import { PickerList, PickerOption } from './PickerList.tsx'
+import { RequestDialog } from './RequestDialog.tsx'
+
+interface EventPickerModalProps {
+  meeting: Meeting
+  /** The local day to list, "YYYY-MM-DD". */
+  dayIso: string
+  busy: boolean
+  error: string | null
+  onConfirm: (event: EventRef) => void
+  onClose: () => void
+}
+
+function NoEvents() {
+  const { t } = useTranslation('meetingDetail', { keyPrefix: 'calendarLink' })
+  const { items, loading, failed } = useCalendarConnections()
+
+  return (
+    <div className="cal-picker-note">
+      <p>{t('pickerEmpty')}</p>
+      {items.length === 0 && !loading && !failed && (
+        <p className="set-hint">{t('pickerConnectHint')}</p>
+      )}
+    </div>
+  )
+}
+
+/** Chooses an event of the meeting's day. An event carries one item, so a taken one is not offered. */
+export function EventPickerModal({ meeting, dayIso, onConfirm, ...dialog }: EventPickerModalProps) {
+  const { t, i18n } = useTranslation('meetingDetail', { keyPrefix: 'calendarLink' })
+  const meetings = useAppState((state) => state.meetings)
+  const current = linkOf(meeting)
+  const [selected, setSelected] = useState(current)
+  const readDay = useCallback(
+    async (calendar: CalendarBridge) =>
+      (await calendar.listEventsForDay({ dateIso: dayIso })).occurrences,
+    [dayIso],
+  )
+  const events = useCalendarList('listEventsForDay', readDay)
+  const day = formatLongDay(new Date(dayIso), formatLocale(i18n.language), 'UTC')
+
+  function option(event: CalendarOccurrence) {
+    const isCurrent = isSameEvent(event, current)
+    const holder = isCurrent ? undefined : meetings.find((item) => isSameEvent(linkOf(item), event))
+    return (
+      <PickerOption
+        key={eventKey(event)}
+        lead={
+          <>
+            <span className="dot" style={calendarColors(event.connectionId)} />
+            <span className="cal-picker-time">
+              {event.isAllDay ? t('allDay') : formatTimeRange(event)}
+            </span>
+          </>
+        }
+        title={event.title || t('untitledEvent')}
+        detail={holder && t('takenBy', { title: holder.title })}
+        badge={isCurrent ? t('pickerCurrent') : undefined}
+        selected={isSameEvent(event, selected)}
+        disabled={dialog.busy || holder !== undefined}
+        onSelect={() => setSelected(refOf(event))}
+      />
+    )
+  }
+
+  function body() {
+    if (events.failed) {
+      return (
+        <p className="notice danger" role="alert">
+          {t('pickerLoadError')}
+        </p>
+      )
+    }
+    if (events.loading) {
+      return (
+        <p className="cal-picker-note" role="status">
+          <span className="spinner" /> {t('pickerLoading')}
+        </p>
+      )
+    }
+    if (events.items.length === 0) return <NoEvents />
+    return (
+      <PickerList label={t('pickerTitle')}>
+        {sortByProximity(events.items, itemStartMs(meeting)).map(option)}
+      </PickerList>
+    )
+  }
+
+  return (
+    <RequestDialog
+      {...dialog}
+      title={t('pickerTitle')}
+      confirmLabel={t('pickerConfirm')}
+      canConfirm={selected !== null && !isSameEvent(selected, current)}
+      onConfirm={() => selected && onConfirm(selected)}
+    >
+      <p className="sub">{t('pickerDescription', { day })}</p>
+      {body()}
+    </RequestDialog>
+  )
+}

@@ -1,0 +1,108 @@
+import type { Meeting } from '@kelo/shared-types'
+import { Icon } from '@kelo/ui'
+import { useRef, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { tipIfClipped } from '../../../components/tooltip/tip.ts'
+import { useAppActions, useAppState } from '../../../state/useApp.ts'
+import { useMeetingChange } from '../data/useMeetingChange.ts'
+import { type EventRef, linkOf } from '../week/eventRef.ts'
+import { EventChipMenu } from './EventChipMenu.tsx'
+import { EventPickerModal } from './EventPickerModal.tsx'
+import { formatTimeRange, itemDayIso, shouldApplyEventTime } from './meetingCalendarLink.ts'
+
+const FAILURE_TEXTS = {
+  missing: 'errorEventMissing',
+  taken: 'errorEventTaken',
+  other: 'errorGeneric',
+} as const
+
+type Mode = { name: 'rest' | 'picking' } | { name: 'menu'; anchor: DOMRect }
+
+/** Shows the event that a meeting or note is linked to, and changes it. Give it a key per item. */
+export function MeetingEventChip({ meeting }: { meeting: Meeting }) {
+  const { t } = useTranslation('meetingDetail', { keyPrefix: 'calendarLink' })
+  const { requestSignIn } = useAppActions()
+  const signedIn = useAppState((state) => state.signedIn)
+  const chip = useRef<HTMLButtonElement>(null)
+  const [mode, setMode] = useState<Mode>({ name: 'rest' })
+  const { send, busy, failure, forgetFailure } = useMeetingChange(() => setMode({ name: 'rest' }))
+
+  const dayIso = itemDayIso(meeting)
+  if (!dayIso) return null
+
+  const { id: meetingId, plannedStartUtc: startUtc, plannedEndUtc: endUtc } = meeting
+  const isLinked = linkOf(meeting) !== null
+  // Deleting a calendar leaves its links, without their titles.
+  const title = isLinked ? meeting.calendarEventTitle || t('untitledEvent') : t('noEvent')
+  const error = failure && t(FAILURE_TEXTS[failure])
+
+  function closeMenu({ restoreFocus }: { restoreFocus: boolean }) {
+    setMode({ name: 'rest' })
+    if (restoreFocus) chip.current?.focus()
+  }
+
+  function showPicker(isShown: boolean) {
+    forgetFailure()
+    setMode({ name: isShown ? 'picking' : 'rest' })
+  }
+
+  function link(event: EventRef) {
+    const takesTime = shouldApplyEventTime(meeting) && { applyEventTime: true }
+    void send('linkMeeting', { meetingId, ...event, ...takesTime })
+  }
+
+  return (
+    <>
+      <button
+        ref={chip}
+        type="button"
+        className="chip event-chip"
+        aria-haspopup="menu"
+        aria-expanded={mode.name === 'menu'}
+        aria-disabled={busy}
+        aria-busy={busy}
+        onClick={({ currentTarget }) => {
+          if (mode.name === 'menu') closeMenu({ restoreFocus: true })
+          else if (!busy) setMode({ name: 'menu', anchor: currentTarget.getBoundingClientRect() })
+        }}
+      >
+        {busy ? <span className="spinner" /> : <Icon name="calendar" size={14} />}
+        <span className="ellipsis" {...tipIfClipped(title)}>
+          {title}
+        </span>{' '}
+        {isLinked && startUtc && endUtc && (
+          <span className="event-chip-time">{formatTimeRange({ startUtc, endUtc })}</span>
+        )}
+        <Icon name="chevronDown" size={14} />
+      </button>
+      {error && mode.name !== 'picking' && (
+        <span className="set-hint set-hint--error" role="alert">
+          {error}
+        </span>
+      )}
+
+      {mode.name === 'menu' && (
+        <EventChipMenu
+          anchor={mode.anchor}
+          ignore={chip.current}
+          label={title}
+          meeting={meeting}
+          isLinked={isLinked}
+          onPickEvent={() => (signedIn ? showPicker(true) : requestSignIn())}
+          onUnlink={() => send('unlinkMeeting', { meetingId })}
+          onClose={closeMenu}
+        />
+      )}
+      {mode.name === 'picking' && (
+        <EventPickerModal
+          meeting={meeting}
+          dayIso={dayIso}
+          busy={busy}
+          error={error}
+          onConfirm={link}
+          onClose={() => showPicker(false)}
+        />
+      )}
+    </>
+  )
+}
