@@ -15,7 +15,6 @@ function Row({ attendee: { name, email, status }, checked, onToggle }: RowProps)
   const { t } = useTranslation('share')
   const [first, second] = name ? [name, email] : [email]
   return (
-    // biome-ignore lint/a11y/noLabelWithoutControl: `Checkbox` is the input
     <label className="share-person">
       <Checkbox checked={checked} onChange={onToggle} />
       <span className="share-person-names">
