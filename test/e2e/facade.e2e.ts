@@ -1,4 +1,9 @@
+import { randomUUID } from 'node:crypto'
+import fs from 'node:fs'
+import path from 'node:path'
+import { recordingsTempDir } from '../../src/main/audio/recordingSession.ts'
 import { DEMO_MEETING_ID } from '../../src/shared/demo/demoMeeting.ts'
+import { writeSampleRecording } from '../support/generatedModels/speechWav.ts'
 import { expect, test } from './support/test.ts'
 
 test('a fresh profile gets the demo once, and a deleted demo stays deleted', async ({ kelo }) => {
@@ -12,4 +17,43 @@ test('a fresh profile gets the demo once, and a deleted demo stays deleted', asy
 
   const second = await kelo.launch()
   expect(await second.bridge.kelo.listMeetings()).toEqual([])
+})
+
+test('a recording outlives a crash of Kelo during its recognition, and the next quit', async ({
+  kelo,
+}) => {
+  const first = await kelo.launch()
+  await first.host.holdWorker('asrWorker')
+  const source = writeSampleRecording(kelo.scratch('call.wav'))
+  const wavPath = path.join(recordingsTempDir(kelo.tempDir()), 'stopped.wav')
+  fs.cpSync(source, wavPath)
+  const tempAudio = () => fs.globSync('**/*.wav', { cwd: kelo.tempDir() })
+
+  const fields = { title: 'Синк', project: 'Альфа', startedAtMs: Date.now() }
+  const jobs = Promise.allSettled([
+    first.bridge.kelo.transcribe({
+      ...fields,
+      jobId: randomUUID(),
+      wavPath,
+      elapsedSec: 11,
+      notes: [],
+    }),
+    first.bridge.kelo.importMedia({
+      ...fields,
+      jobId: randomUUID(),
+      path: source,
+      transcribe: true,
+    }),
+  ])
+  await expect.poll(() => first.host.heldMessages('asrWorker')).toBeGreaterThan(0)
+  await expect.poll(tempAudio).toHaveLength(2)
+  await first.kill()
+  await jobs
+
+  await (await kelo.launch()).quit()
+
+  const unsaved = path.join(kelo.userData, 'unsaved-recordings')
+  expect(fs.readdirSync(unsaved)).toEqual(['stopped.wav'])
+  expect(fs.statSync(path.join(unsaved, 'stopped.wav')).size).toBe(fs.statSync(source).size)
+  expect(tempAudio()).toEqual([])
 })

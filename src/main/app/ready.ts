@@ -1,5 +1,6 @@
 import path from 'node:path'
 import { AUDIO_SCHEME } from '../../shared/meetingAudioUrl.ts'
+import { settleLeftoverAudio } from '../audio/leftovers.ts'
 import { registerIpc } from '../ipc/registerIpc.ts'
 import type { KeloMain } from '../keloApi/contract.ts'
 import type { Updater } from '../updater/updater.ts'
@@ -53,6 +54,8 @@ function servePage({ shell, env }: AppContext): void {
 export async function runWhenReady(context: AppContext): Promise<void> {
   const { shell, window, outsideRequests } = context
 
+  // Before anything can purge the recordings folder.
+  await settleLeftoverAudio(shell.paths.temp(), shell.paths.userData())
   const kelo = createFacade(context)
   stopFacadeAtQuit(context, kelo)
   await kelo.decideDemoOnce()

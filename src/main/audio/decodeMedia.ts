@@ -3,6 +3,11 @@ import path from 'node:path'
 import { errorMessage } from '../../shared/errors.ts'
 import { requireFfmpeg, runFfmpeg, SPEECH_FORMAT_ARGS } from './ffmpeg.ts'
 
+/** Where the decoded audio of an import waits to become a meeting. */
+export function importsTempDir(systemTempDir: string): string {
+  return path.join(systemTempDir, 'kelo-imports')
+}
+
 const NO_AUDIO_STREAM = /does not contain any stream|Output file does not contain/i
 
 interface DecodeRequest {

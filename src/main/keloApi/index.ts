@@ -1,5 +1,5 @@
-import path from 'node:path'
 import type { KeloApi } from '../../shared/api/index.ts'
+import { importsTempDir } from '../audio/decodeMedia.ts'
 import { createAbortTracker } from './abortTracker.ts'
 import { accountMembers } from './cloud/account.ts'
 import { agentMembers } from './cloud/agent.ts'
@@ -29,7 +29,7 @@ function assembleApi({ shell, config, translator, ...deps }: KeloApiDeps, servic
     ...shell,
     config,
     t: translator.t,
-    importsDir: path.join(config.tempDir, 'kelo-imports'),
+    importsDir: importsTempDir(config.tempDir),
     // Shared, so that one call stops an answer or a summary.
     agentRequests: createAbortTracker(),
   }
