@@ -78,8 +78,10 @@ test('no failure touches the earlier summary', async () => {
   backend.agent.reply({ answer: ' \n' }, { search: ['бюджет'] })
   await expect(summarise()).rejects.toThrow('Kelo: empty summary reply')
   await expect(summarise()).rejects.toThrow('unexpected agent reply kind for summary: toolCalls')
-  backend.once('POST /agent').answer(200, { kind: 'answer', citation: [] })
-  await expect(summarise()).rejects.toThrow('Kelo: empty summary reply')
+  for (const body of [{ kind: 'answer', citation: [] }, undefined]) {
+    backend.once('POST /agent').answer(200, body)
+    await expect(summarise()).rejects.toThrow('Kelo: empty summary reply')
+  }
 
   const held = backend.once('POST /agent').hold()
   const stopped = summarise()
@@ -92,7 +94,7 @@ test('no failure touches the earlier summary', async () => {
   await expect(api.generateSummary({ ...REQUEST, meetingId })).rejects.toThrow(
     'not transcribed yet',
   )
-  expect(backend.requests('POST /agent')).toHaveLength(4)
+  expect(backend.requests('POST /agent')).toHaveLength(5)
 })
 
 test('names are skipped when the speakers change meanwhile, or cannot be read', async () => {
