@@ -44,7 +44,7 @@ export interface KeloApiDeps {
 
   openEventCache(db: Connection): EventCache
   /** Called when announcements are first asked for. */
-  createAnnouncementBridge?(db: Connection, backend: BackendClient): AnnouncementIntegration
+  createAnnouncementBridge(db: Connection, backend: BackendClient): AnnouncementIntegration
 }
 
 /** What the rest of the main process holds of the facade. */
@@ -57,8 +57,7 @@ export interface KeloMain {
   /** Null for a guest, and after every change of account until the new one is known. */
   accountEmail(): string | null
   onAuthChange: Subscribe
-  /** Absent without `createAnnouncementBridge`. */
-  announcements: (() => AnnouncementBridge) | undefined
+  announcements(): AnnouncementBridge
   /** What the page knows of announcements has gone stale, because the account changed. */
   onAnnouncementsChange: Subscribe
 

@@ -74,8 +74,8 @@ export function openServices(deps: KeloApiDeps) {
     .removeUntranscribedGhosts()
     .catch((error) => console.error('Kelo: untranscribed-ghost cleanup failed', error))
 
-  const announcements = createAnnouncements(
-    createAnnouncementBridge && (() => createAnnouncementBridge(store.rawDb(), cloud.backend)),
+  const announcements = createAnnouncements(() =>
+    createAnnouncementBridge(store.rawDb(), cloud.backend),
   )
   cloud.account.onChange(announcements.invalidate)
 

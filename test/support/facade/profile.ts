@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import fs from 'node:fs'
 import path from 'node:path'
+import { createAnnouncementBridge } from '../../../src/main/announcements/bridge.ts'
 import { createEventCache } from '../../../src/main/calendar/eventCache.ts'
 import type { KeloApiDeps, KeloConfig } from '../../../src/main/keloApi/contract.ts'
 import { resolveModelSettings } from '../../../src/main/models/settings.ts'
@@ -25,10 +26,11 @@ export function facadeDeps(home: string): KeloApiDeps {
   const userDataDir = path.join(home, 'kelo')
   fs.mkdirSync(userDataDir, { recursive: true })
   const secretsKey = randomBytes(SECRETS_KEY_BYTES)
+  const { desktop } = createScriptedDesktop()
 
   return {
     shell: {
-      ...createScriptedDesktop().desktop,
+      ...desktop,
       secrets: createAesSecrets(() => secretsKey),
       workers: createSourceWorkers(),
     },
@@ -46,6 +48,15 @@ export function facadeDeps(home: string): KeloApiDeps {
       partnershipUrl: 'https://partners.example.com/kelo',
     },
     openEventCache: createEventCache,
+    createAnnouncementBridge: (db, backend) =>
+      createAnnouncementBridge({
+        db,
+        backend,
+        userDataDir,
+        opener: desktop.opener,
+        isNativeDialogOpen: () => false,
+        recordingPhase: () => 'idle',
+      }),
     focusWindow() {},
     onModelProgress() {},
     onTranscribeProgress() {},

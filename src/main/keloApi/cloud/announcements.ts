@@ -8,7 +8,7 @@ export interface AnnouncementIntegration {
 }
 
 /** Makes the announcements on first use, and keeps them in step with the account. */
-export function createAnnouncements(create: (() => AnnouncementIntegration) | undefined) {
+export function createAnnouncements(create: () => AnnouncementIntegration) {
   const listeners = createListeners()
   let integration: AnnouncementIntegration | undefined
   const forgetAccount = guarded(
@@ -17,12 +17,10 @@ export function createAnnouncements(create: (() => AnnouncementIntegration) | un
   )
 
   return {
-    bridge:
-      create &&
-      (() => {
-        integration ??= create()
-        return integration.bridge
-      }),
+    bridge(): AnnouncementBridge {
+      integration ??= create()
+      return integration.bridge
+    },
 
     invalidate(): void {
       forgetAccount()
