@@ -22,10 +22,10 @@ test('the sandbox runs the built application, and SIGTERM leaves no process behi
 
   try {
     let printed = ''
-    for await (const line of createInterface(sandbox.stdout)) {
+    createInterface(sandbox.stdout).on('line', (line) => {
       printed += `${line}\n`
-      if (line.startsWith('Kelo: open ')) break
-    }
+    })
+    await expect.poll(() => printed, { timeout: 0 }).toContain('Kelo: open ')
     const [, email = '', password = ''] = /test account (\S+), password (\S+)/.exec(printed) ?? []
     await page.goto(/Kelo: open (\S+)/.exec(printed)?.[1] ?? '')
 
@@ -34,6 +34,9 @@ test('the sandbox runs the built application, and SIGTERM leaves no process behi
       state: 'ready',
     })
     await page.evaluate((account) => window.kelo?.login(account), { email, password })
+    const newcomer = { email: 'new@example.com', password, tosConsent: true } as const
+    await page.evaluate((account) => window.kelo?.register(account), newcomer)
+    await expect.poll(() => printed).toMatch(/code for new@example\.com is \d{6}/)
 
     sandbox.kill('SIGTERM')
     await once(sandbox, 'exit')
