@@ -30,6 +30,8 @@ test('a strip stands under the header of each screen, as plain text, and gives w
   await expectStripAfter('.library-header')
   await goTo(page, /Поиск/)
   await expectStripAfter('.search-bar')
+  await goTo(page, /Календарь/)
+  await expectStripAfter('.calendar-header')
   await openMeeting(page, app, note)
   await expectStripAfter('.meeting-tabs')
 

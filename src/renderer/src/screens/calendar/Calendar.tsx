@@ -1,6 +1,7 @@
 import { Icon } from '@kelo/ui'
 import { useMemo } from 'react'
 import { useTranslation } from 'react-i18next'
+import { AnnouncementStripSlot } from '../../announcements/Announcements.tsx'
 import { ConnectionNotice } from './connections/ConnectionNotice.tsx'
 import { useCalendarConnections } from './data/useCalendarConnections.ts'
 import { useCalendarEvents } from './data/useCalendarEvents.ts'
@@ -46,6 +47,7 @@ export function Calendar({ onAddCalendar }: { onAddCalendar: () => void }) {
       <header className="calendar-header">
         <h1>{t('title')}</h1>
       </header>
+      <AnnouncementStripSlot />
 
       <CalendarToolbar
         monday={week.startLocal}
