@@ -1,4 +1,5 @@
 import { SYSTEM_LOCALE_ARGUMENT } from '../../shared/channels/index.ts'
+import { errorMessage } from '../../shared/errors.ts'
 import { createSettings } from '../settings/settings.ts'
 import type { Shell } from '../shell/shell.ts'
 import { displayNameForLanguages, initialUiLocaleForLanguages } from '../texts/systemLanguage.ts'
@@ -74,17 +75,20 @@ function createFrame(host: Shell, env: Environment) {
 }
 
 /** Without this, a process that has no window would keep the lock and block every later launch. */
-function failToStart(shell: Shell, diagnostics: Diagnostics, error: unknown): void {
-  diagnostics.logError('start-up failed', error)
+function failToStart(shell: Shell, diagnostics: Diagnostics | undefined, error: unknown): void {
+  diagnostics?.logError('start-up failed', error)
   const locale = initialUiLocaleForLanguages(shell.machine.preferredLanguages())
-  shell.dialogs.showError(translate(locale, 'startFailed'), diagnostics.crashLogPath)
+  // A user-data folder that cannot be made leaves no log to point to.
+  const detail = diagnostics?.crashLogPath ?? errorMessage(error)
+  shell.dialogs.showError(translate(locale, 'startFailed'), detail)
   shell.lifecycle.exit(1)
 }
 
 export async function startKelo(shell: Shell, env: Environment, build: BuildSettings) {
-  const diagnostics = prepareProcess(shell, env)
-  const frame = createFrame(shell, env)
+  let diagnostics: Diagnostics | undefined
   try {
+    diagnostics = prepareProcess(shell, env)
+    const frame = createFrame(shell, env)
     if (!(await shell.lifecycle.claimSingleInstance())) return shell.lifecycle.quit()
     await shell.lifecycle.whenReady()
     await runWhenReady({ ...frame, env, build, diagnostics })

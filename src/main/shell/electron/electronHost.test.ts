@@ -1,14 +1,21 @@
 // Electron's binary is not needed here: the host runs against a double of the calls that it makes.
 
 import type { EventEmitter } from 'node:events'
+import fs from 'node:fs'
+import path from 'node:path'
 import { runInNewContext } from 'node:vm'
 import type * as Electron from 'electron'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { tempDir } from '../../../../test/support/tempDir.ts'
+import type { BuildSettings } from '../../app/environment.ts'
+import { startKelo } from '../../app/startKelo.ts'
 import type { WindowOptions } from '../shell.ts'
 import { createElectronShell } from './index.ts'
 
 const double = await vi.hoisted(async () => {
   const { EventEmitter } = await import('node:events')
+  const { existsSync } = await import('node:fs')
+  const paths = new Map<string, string>()
 
   class BrowserWindow extends EventEmitter {
     static last: BrowserWindow
@@ -39,9 +46,27 @@ const double = await vi.hoisted(async () => {
     Tray,
     Menu: { buildFromTemplate: (items: Electron.MenuItemConstructorOptions[]) => ({ items }) },
     nativeImage: { createFromDataURL: () => ({ addRepresentation() {}, setTemplateImage() {} }) },
-    app: new EventEmitter(),
+    app: Object.assign(new EventEmitter(), {
+      getPreferredSystemLanguages: () => ['en-GB'],
+      getPath: (name: string) => paths.get(name),
+      setPath(name: string, folder: string) {
+        if (!existsSync(folder)) throw new Error('Failed to set path')
+        paths.set(name, folder)
+      },
+      setName() {},
+      disableHardwareAcceleration() {},
+      isDefaultProtocolClient: () => true,
+      requestSingleInstanceLock: vi.fn(() => paths.has('userData')),
+      whenReady: () => new Promise(() => {}),
+      exit: vi.fn<Electron.App['exit']>(),
+    }),
+    crashReporter: { start: vi.fn<Electron.CrashReporter['start']>() },
+    protocol: {
+      registerSchemesAsPrivileged: vi.fn<Electron.Protocol['registerSchemesAsPrivileged']>(),
+    },
     ipcMain: { handle: vi.fn<Electron.IpcMain['handle']>() },
     dialog: {
+      showErrorBox: vi.fn<Electron.Dialog['showErrorBox']>(),
       showMessageBox:
         vi.fn<(options: Electron.MessageBoxOptions) => Promise<{ response: number }>>(),
     },
@@ -66,6 +91,15 @@ const OPTIONS: WindowOptions = {
   allowNavigation: (url) => url.startsWith('app://kelo/'),
 }
 
+const BUILD: BuildSettings = {
+  version: '1.0.0',
+  apiBaseUrl: '',
+  modelsBaseUrl: '',
+  updatePublicKeys: [],
+  supportEmail: '',
+  partnershipUrl: '',
+}
+
 const newShell = () => createElectronShell('/Kelo/resources/app.asar/out/main')
 
 /** Calls the function that the host gave to one of Electron's setters. */
@@ -88,6 +122,39 @@ function isPrevented(
 
 beforeEach(() => {
   double.app.removeAllListeners()
+})
+
+/** Starts the real application, whose shell never becomes ready. */
+function startUpToReady(userData: string): void {
+  const shell = newShell()
+  const crashes = { ...shell.crashes, onUncaughtError() {}, onUnhandledRejection() {} }
+  void startKelo({ ...shell, crashes }, { KELO_USER_DATA_DIR: userData }, BUILD)
+}
+
+test('a first launch settles its folder, schemes and lock before Electron can be ready', () => {
+  const userData = path.join(tempDir(), 'not/there/yet')
+
+  startUpToReady(userData)
+
+  expect(double.app.getPath('userData')).toBe(userData)
+  expect(double.crashReporter.start.mock.lastCall).toMatchObject([{ uploadToServer: false }])
+  expect(double.protocol.registerSchemesAsPrivileged.mock.lastCall).toMatchObject([
+    [{ scheme: 'kelo-audio' }, { scheme: 'app' }],
+  ])
+  expect(double.app.requestSingleInstanceLock).toHaveLastReturnedWith(true)
+})
+
+test('a user-data folder that cannot be made ends the start with an error box', () => {
+  const file = path.join(tempDir(), 'file')
+  fs.writeFileSync(file, '')
+
+  startUpToReady(file)
+
+  expect(double.dialog.showErrorBox).toHaveBeenLastCalledWith(
+    "Kelo couldn't start",
+    expect.stringContaining(file),
+  )
+  expect(double.app.exit).toHaveBeenLastCalledWith(1)
 })
 
 test('the page is sandboxed, and can neither leave, open a window nor retitle its own', () => {

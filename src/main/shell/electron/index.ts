@@ -1,3 +1,4 @@
+import fs from 'node:fs'
 import path from 'node:path'
 import {
   app,
@@ -8,6 +9,7 @@ import {
   safeStorage,
   session,
 } from 'electron'
+import { PRIVATE_FOLDER_MODE } from '../../util/atomicFile.ts'
 import { findFfmpeg } from '../findFfmpeg.ts'
 import { processErrors } from '../processErrors.ts'
 import type { Shell } from '../shell.ts'
@@ -54,7 +56,11 @@ export function createElectronShell(mainCode: string): Shell {
     paths: {
       appData: () => app.getPath('appData'),
       userData: () => app.getPath('userData'),
-      setUserData: (folder) => app.setPath('userData', path.resolve(folder)),
+      setUserData(folder) {
+        // Electron refuses a folder that does not exist, as on every first launch.
+        fs.mkdirSync(folder, { recursive: true, mode: PRIVATE_FOLDER_MODE })
+        app.setPath('userData', path.resolve(folder))
+      },
       temp: () => app.getPath('temp'),
       downloads: () => app.getPath('downloads'),
       resources: process.resourcesPath,
