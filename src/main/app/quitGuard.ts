@@ -1,10 +1,10 @@
 import { createListeners } from '../../shared/listeners.ts'
 import { isDataAtRisk, quitGuardDecision } from '../quit/decisions.ts'
-import type { Dialogs, Lifecycle } from '../shell/shell.ts'
+import type { Cancellable, Dialogs, Lifecycle } from '../shell/shell.ts'
 import type { Translator } from '../texts/translator.ts'
 
 interface QuitGuardDeps {
-  lifecycle: Pick<Lifecycle, 'quit' | 'onQuitRequested'>
+  lifecycle: Pick<Lifecycle, 'quit' | 'onQuitRequested' | 'onSessionEnding'>
   dialogs: Pick<Dialogs, 'confirm'>
   t: Translator['t']
   recordingPhase(): string | undefined
@@ -41,13 +41,21 @@ export function installQuitGuard(deps: QuitGuardDeps) {
     lifecycle.quit()
   }
 
-  lifecycle.onQuitRequested((event) => {
+  /** Cancels the event and asks the user, unless nothing would be lost unasked. */
+  function mayGoAhead(event: Cancellable): boolean {
     const atRisk = isDataAtRisk(deps.recordingPhase())
-    isQuitting = quitGuardDecision(atRisk, quitDiscardConfirmed, updateQuitApproved) === 'quit'
-    if (isQuitting) return quitAllowed.emit({ updateQuitApproved })
+    if (quitGuardDecision(atRisk, quitDiscardConfirmed, updateQuitApproved) === 'quit') return true
     event.preventDefault()
     if (!quitDialogOpen) void askToDiscard()
+    return false
+  }
+
+  lifecycle.onQuitRequested((event) => {
+    isQuitting = mayGoAhead(event)
+    if (isQuitting) quitAllowed.emit({ updateQuitApproved })
   })
+  // No quit begins here, since another program may still call the log-off off.
+  lifecycle.onSessionEnding(mayGoAhead)
 
   return {
     isQuitting: () => isQuitting,

@@ -102,7 +102,9 @@ export interface Lifecycle {
   onQuitRequested(listener: (event: Cancellable) => void): void
   onAboutToQuit(listener: (event: Cancellable) => void): Unsubscribe
   onQuit(listener: (exitCode: number) => void): void
-  /** Ends the process at once, with none of those events. */
+  /** Windows logs off or shuts down with none of those events; cancelling this one delays it. */
+  onSessionEnding(listener: (event: Cancellable) => void): void
+  /** Ends the process at once, and raises nothing. */
   exit(exitCode: number): void
 }
 

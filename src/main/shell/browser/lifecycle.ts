@@ -65,6 +65,8 @@ export function createLifecycle(deps: LifecycleDeps) {
     onQuitRequested: quitRequested.add,
     onAboutToQuit: aboutToQuit.add,
     onQuit: quitDone.add,
+    // Only a native window is told of it.
+    onSessionEnding() {},
     exit: deps.exit,
   }
 

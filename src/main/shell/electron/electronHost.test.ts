@@ -8,6 +8,7 @@ import type * as Electron from 'electron'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { tempDir } from '../../../../test/support/tempDir.ts'
 import type { BuildSettings } from '../../app/environment.ts'
+import { installQuitGuard } from '../../app/quitGuard.ts'
 import { startKelo } from '../../app/startKelo.ts'
 import type { WindowOptions } from '../shell.ts'
 import { createElectronShell } from './index.ts'
@@ -28,6 +29,7 @@ const double = await vi.hoisted(async () => {
       super()
       this.options = options
       BrowserWindow.last = this
+      double.app.emit('browser-window-created', {}, this)
     }
   }
 
@@ -225,6 +227,26 @@ test('links and files that come before ready are taken over from the system', ()
   expect(isPrevented(double.app, 'open-url', {}, 'kelo://open')).toBe(true)
   expect(isPrevented(double.app, 'open-file', {}, '/a.mp3')).toBe(true)
   expect(opened.mock.calls).toEqual([['kelo://open'], ['/a.mp3']])
+})
+
+test.each([
+  ['recording', true],
+  ['idle', false],
+])('a log-off from Windows while %s is held up for a question: %s', (phase, isHeldUp) => {
+  const { lifecycle, windows } = newShell()
+  const confirm = vi.fn(async () => false)
+  const guard = installQuitGuard({
+    lifecycle,
+    dialogs: { confirm },
+    t: (key) => key,
+    recordingPhase: () => phase,
+    discardRecording() {},
+  })
+  windows.create(OPTIONS)
+
+  expect(isPrevented(double.BrowserWindow.last, 'query-session-end')).toBe(isHeldUp)
+  expect(confirm).toHaveBeenCalledTimes(Number(isHeldUp))
+  expect(guard.isQuitting()).toBe(false)
 })
 
 test('Enter and Escape in a confirmation keep the recording', async () => {

@@ -31,6 +31,8 @@ export function createElectronLifecycle(): Lifecycle {
       return () => app.off('will-quit', listener)
     },
     onQuit: (listener) => app.on('quit', (_, exitCode) => listener(exitCode)),
+    onSessionEnding: (listener) =>
+      app.on('browser-window-created', (_, window) => window.on('query-session-end', listener)),
     exit: (exitCode) => app.exit(exitCode),
   }
 }
