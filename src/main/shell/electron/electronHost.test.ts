@@ -46,7 +46,10 @@ const double = await vi.hoisted(async () => {
   return {
     BrowserWindow,
     Tray,
-    Menu: { buildFromTemplate: (items: Electron.MenuItemConstructorOptions[]) => ({ items }) },
+    Menu: {
+      buildFromTemplate: (items: Electron.MenuItemConstructorOptions[]) => ({ items }),
+      setApplicationMenu: vi.fn<typeof Electron.Menu.setApplicationMenu>(),
+    },
     nativeImage: { createFromDataURL: () => ({ addRepresentation() {}, setTemplateImage() {} }) },
     app: Object.assign(new EventEmitter(), {
       getPreferredSystemLanguages: () => ['en-GB'],
@@ -177,6 +180,14 @@ test('the page is sandboxed, and can neither leave, open a window nor retitle it
     true,
   )
   expect(isPrevented(native.webContents, 'will-navigate', { url: 'app://kelo/a' })).toBe(false)
+})
+
+test('the menu keeps the editing keys, and has none that reloads the page', () => {
+  newShell().windows.create(OPTIONS)
+
+  const menu = JSON.stringify(double.Menu.setApplicationMenu.mock.lastCall)
+  expect(menu).toContain('editMenu')
+  expect(menu).not.toMatch(/reload|viewMenu/i)
 })
 
 test.each([

@@ -1,5 +1,6 @@
 import { BrowserWindow, type WebContents } from 'electron'
 import type { AppWindow, WindowEvent, WindowOptions, Windows } from '../shell.ts'
+import { installMenuWithoutReload } from './menu.ts'
 
 function openWindow(options: WindowOptions, bridgeScript: string): BrowserWindow {
   const native = new BrowserWindow({
@@ -70,6 +71,7 @@ export function createElectronWindows(bridgeScript: string) {
 
   const windows: Windows = {
     create(options) {
+      installMenuWithoutReload()
       const native = openWindow(options, bridgeScript)
       const window = adapt(native)
       byContents.set(native.webContents, window)
