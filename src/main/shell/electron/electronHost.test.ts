@@ -79,6 +79,7 @@ const double = await vi.hoisted(async () => {
     session: {
       defaultSession: {
         setPermissionRequestHandler: vi.fn<Electron.Session['setPermissionRequestHandler']>(),
+        setPermissionCheckHandler: vi.fn<Electron.Session['setPermissionCheckHandler']>(),
         setDisplayMediaRequestHandler: vi.fn<Electron.Session['setDisplayMediaRequestHandler']>(),
       },
     },
@@ -199,7 +200,7 @@ test.each([
   expect(callInstalled(double.ipcMain.handle, { senderFrame })).toEqual({ origin })
 })
 
-test('a permission request names the window that it comes from', () => {
+test('a permission request or check names the window that it comes from', () => {
   const shell = newShell()
   const ours = shell.windows.create(OPTIONS)
   shell.capture.onPermissionRequest(({ window }) => window === ours)
@@ -214,7 +215,12 @@ test('a permission request names the window that it comes from', () => {
     )
   }
 
+  const checks = [double.BrowserWindow.last.webContents, {}, null].map((contents) =>
+    callInstalled(double.session.defaultSession.setPermissionCheckHandler, contents, 'media'),
+  )
+
   expect(answer.mock.calls).toEqual([[true], [false]])
+  expect(checks).toEqual([true, false, false])
 })
 
 test.each([undefined, { id: 'screen:1', name: 'Screen' }])(

@@ -85,6 +85,10 @@ export function createElectronShell(mainCode: string): Shell {
         session.defaultSession.setPermissionRequestHandler((contents, permission, answer) =>
           answer(isGranted({ permission, window: windowOf(contents) })),
         )
+        // Most interfaces check before they ask, and a check that nobody answers is granted.
+        session.defaultSession.setPermissionCheckHandler((contents, permission) =>
+          isGranted({ permission, window: contents && windowOf(contents) }),
+        )
       },
       onDisplayMediaRequest(chooseScreen) {
         session.defaultSession.setDisplayMediaRequestHandler(async (_, answer) => {
