@@ -24,6 +24,8 @@ import { createElectronWorkers } from './workers.ts'
 /** The host that ships. It forwards calls and events, and decides nothing. */
 export function createElectronShell(mainCode: string): Shell {
   const { windows, windowOf } = createElectronWindows(path.join(mainCode, '../bridge/index.cjs'))
+  // For each language Chromium would fetch a dictionary from its own servers, unasked.
+  app.on('session-created', (created) => created.setSpellCheckerLanguages([]))
 
   return {
     ...createElectronDesktop(),
