@@ -10,6 +10,7 @@ import {
   session,
 } from 'electron'
 import { PRIVATE_FOLDER_MODE } from '../../util/atomicFile.ts'
+import { APP_ID } from '../appId.ts'
 import { findFfmpeg } from '../findFfmpeg.ts'
 import { processErrors } from '../processErrors.ts'
 import type { Shell } from '../shell.ts'
@@ -26,6 +27,8 @@ export function createElectronShell(mainCode: string): Shell {
   const { windows, windowOf } = createElectronWindows(path.join(mainCode, '../bridge/index.cjs'))
   // For each language Chromium would fetch a dictionary from its own servers, unasked.
   app.on('session-created', (created) => created.setSpellCheckerLanguages([]))
+  // Windows shows notifications only under the id that the installer gave our shortcut.
+  if (process.platform === 'win32' && app.isPackaged) app.setAppUserModelId(APP_ID)
 
   return {
     ...createElectronDesktop(),
