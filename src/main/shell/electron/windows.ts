@@ -58,7 +58,12 @@ function adapt(native: BrowserWindow): AppWindow {
       native.show()
       native.focus()
     },
-    hide: () => native.hide(),
+    hide() {
+      if (process.platform !== 'darwin' || !native.isFullScreen()) return native.hide()
+      // A window hidden in full screen leaves its own black desktop behind.
+      native.once('leave-full-screen', () => native.hide())
+      native.setFullScreen(false)
+    },
     close: () => native.close(),
     setTitleBarOverlay: (overlay) => native.setTitleBarOverlay(overlay),
     on: (event, listener) => subscribe[event](() => listener()),
