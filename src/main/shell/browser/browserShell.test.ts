@@ -24,16 +24,17 @@ const WINDOW: WindowOptions = {
 
 function newHost(userData: string, argv = ['kelo']) {
   const opened = Promise.withResolvers<string>()
+  const openPage = vi.fn(opened.resolve)
   const exited = Promise.withResolvers<number>()
   const { shell, quit } = createBrowserShell({
     outDir: userData,
     launch: { argv, workingDirectory: '/home/user' },
     desktop: () => createScriptedDesktop().desktop,
-    openPage: opened.resolve,
+    openPage,
     exit: exited.resolve,
   })
   shell.paths.setUserData(userData)
-  return { shell, quit, opened: opened.promise, exited: exited.promise }
+  return { shell, quit, openPage, opened: opened.promise, exited: exited.promise }
 }
 
 async function request(url: string, options: http.RequestOptions = {}, body?: string) {
@@ -46,10 +47,11 @@ async function request(url: string, options: http.RequestOptions = {}, body?: st
 
 async function runningHost() {
   const userData = tempDir()
-  const { shell, opened } = newHost(userData)
+  const { shell, openPage, opened } = newHost(userData)
   await shell.lifecycle.whenReady()
   shell.schemes.serve('app', async ({ url }) => new Response(`private ${url}`))
-  await shell.windows.create(WINDOW).load('app://kelo/index.html')
+  const window = shell.windows.create(WINDOW)
+  await window.load('app://kelo/index.html')
 
   const entryUrl = await opened
   const { origin, port } = new URL(entryUrl)
@@ -67,7 +69,7 @@ async function runningHost() {
     }
   }
 
-  return { shell, userData, entryUrl, origin, port, setCookie, cookie, connect }
+  return { shell, window, openPage, userData, entryUrl, origin, port, setCookie, cookie, connect }
 }
 
 test('only the browser that brought the token gets anything', async () => {
@@ -130,6 +132,16 @@ test('an upload lands in the temporary folder of the profile, and nowhere else',
     'sound',
   )
   expect(fs.existsSync(path.join(userData, 'settings.json'))).toBe(false)
+})
+
+test('bringing the window forward opens a tab only when there is none', async () => {
+  const { window, openPage, entryUrl, origin, cookie, connect } = await runningHost()
+
+  window.bringForward()
+  await connect({ origin, cookie })
+  window.bringForward()
+
+  expect(openPage.mock.calls).toEqual([[entryUrl], [entryUrl]])
 })
 
 test('a second launch hands over its arguments, and the lock is free after a quit', async () => {

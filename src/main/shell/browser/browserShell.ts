@@ -128,6 +128,7 @@ export function createBrowserShell(options: BrowserShellOptions) {
           push: link.push,
           callPage: (name, argument) => link.prompts.call({ name, argument }),
           open: () => options.openPage(entryUrl),
+          hasPage: link.hasPage,
         })
         return tab.window
       },

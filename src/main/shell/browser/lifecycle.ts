@@ -54,6 +54,7 @@ export function createLifecycle(deps: LifecycleDeps) {
   const lifecycle: Lifecycle = {
     async claimSingleInstance() {
       releaseLock = await claimFolder(deps.lockFolder(), deps.launch, secondLaunch.emit)
+      if (!releaseLock) console.warn('Kelo: already running on this profile')
       return releaseLock !== null
     },
     whenReady: () => (ready ??= deps.becomeReady()),

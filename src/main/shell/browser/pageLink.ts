@@ -107,6 +107,7 @@ export function createPageLink({ sender, onConnected, onLoaded }: PageLinkDeps) 
     accept,
     requests,
     prompts,
+    hasPage: () => pages.size > 0,
     push(channel: string, payload: unknown): void {
       for (const page of pages) page.post({ kind: 'push', channel, payload })
     },

@@ -8,10 +8,11 @@ interface WindowDeps {
   callPage: AppWindow['callPage']
   /** Has the user's browser show the page. */
   open(): void
+  hasPage(): boolean
 }
 
 /** A browser tab cannot be hidden or closed from outside, so this keeps what a window would show. */
-export function createTabWindow({ options, push, callPage, open }: WindowDeps) {
+export function createTabWindow({ options, push, callPage, open, hasPage }: WindowDeps) {
   const events = createListeners<[WindowEvent]>()
   const closeRequested = createListeners<[Cancellable]>()
   const state = {
@@ -39,6 +40,8 @@ export function createTabWindow({ options, push, callPage, open }: WindowDeps) {
     push,
     callPage,
     bringForward() {
+      // The user has closed the tab, and a second launch is their way back.
+      if (!hasPage()) open()
       state.visible = true
       state.timesBroughtForward += 1
       events.emit('shown')
