@@ -6,6 +6,7 @@ import {
   SYSTEM_LOCALE_ARGUMENT,
 } from '../src/shared/channels/index.ts'
 import { createListeners, type Subscribe } from '../src/shared/listeners.ts'
+import { mapValues } from '../src/shared/mapValues.ts'
 import type { BridgeTransport } from './transport.ts'
 
 /** Builds the objects that the page sees. They check nothing; the main process does. */
@@ -56,8 +57,4 @@ function createSubscription(
 
 function systemLocale(launchArguments: readonly string[]): string | undefined {
   return launchArguments.find((arg) => arg.startsWith(SYSTEM_LOCALE_ARGUMENT))?.split('=')[1]
-}
-
-function mapValues<From, To>(record: Record<string, From>, map: (value: From) => To) {
-  return Object.fromEntries(Object.entries(record).map(([key, value]) => [key, map(value)]))
 }

@@ -4,6 +4,8 @@
 // A frame is the length of the JSON text, that text, then every buffer in the order of its mention.
 // In the text an array always starts with a tag, so no value can be mistaken for one.
 
+import { mapValues } from '../mapValues.ts'
+
 type Tagged =
   | ['list', Packed[]]
   | ['undefined']
@@ -13,10 +15,6 @@ type Tagged =
 type Packed = null | boolean | number | string | Tagged | { [key: string]: Packed }
 
 const LENGTH_BYTES = 4
-
-function mapValues<From, To>(record: Record<string, From>, map: (value: From) => To) {
-  return Object.fromEntries(Object.entries(record).map(([key, value]) => [key, map(value)]))
-}
 
 export function encodeFrame(message: unknown): Uint8Array<ArrayBuffer> {
   const buffers: Uint8Array[] = []
