@@ -2,6 +2,7 @@ import { spawn, spawnSync } from 'node:child_process'
 import { once } from 'node:events'
 import path from 'node:path'
 import { OUT_DIR, ROOT } from './project.ts'
+import { isWorthTryingElectron } from './worthTryingElectron.ts'
 
 const ELECTRON_DOWNLOAD_LIMIT_MS = 10 * 60_000
 
@@ -29,8 +30,8 @@ export function runInBrowserHost(env: NodeJS.ProcessEnv): Promise<number> {
 }
 
 /** Runs the built application in Electron where that can be had, else in the browser host. */
-export function runKelo(env: NodeJS.ProcessEnv): Promise<number> {
-  const electron = process.argv.includes('--no-window') ? undefined : findElectron()
+export async function runKelo(env: NodeJS.ProcessEnv): Promise<number> {
+  const electron = (await isWorthTryingElectron()) ? findElectron() : undefined
   console.log(`Kelo: starting in ${electron ? 'Electron' : 'the browser host'}`)
   return electron
     ? supervise(electron, [ROOT, ...process.argv.slice(2)], env)

@@ -1,0 +1,31 @@
+import fs from 'node:fs'
+import path from 'node:path'
+import { ROOT } from './project.ts'
+
+const DOWNLOAD_BASE = 'https://github.com/electron/electron/releases/download/'
+const PATIENCE_MS = 2500
+
+/** On Linux, Electron dies at once without a display, and refuses to run as root. */
+function canOpenWindow(): boolean {
+  if (process.platform !== 'linux') return true
+  return Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY) && process.getuid?.() !== 0
+}
+
+/** A network that refuses makes the download fail quickly. One that stays silent would hang it. */
+function isDownloadHostSilent(): Promise<boolean> {
+  const base = process.env.ELECTRON_MIRROR || DOWNLOAD_BASE
+  const signal = AbortSignal.timeout(PATIENCE_MS)
+  return fetch(base, { method: 'HEAD', redirect: 'manual', signal }).then(
+    () => false,
+    () => signal.aborted,
+  )
+}
+
+/** False when the browser host is asked for, or when Electron would only keep the user waiting. */
+export async function isWorthTryingElectron(): Promise<boolean> {
+  if (process.argv.includes('--no-window') || !canOpenWindow()) return false
+  if (fs.existsSync(path.join(ROOT, 'node_modules/electron/path.txt'))) return true
+  if (await isDownloadHostSilent()) return false
+  console.log('Kelo: fetching Electron')
+  return true
+}
