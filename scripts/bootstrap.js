@@ -18,7 +18,7 @@ function installPackages() {
 
   console.log('Kelo: installing packages')
   // Through the shell, because npm is a batch file on Windows.
-  const { status } = spawnSync('npm ci --no-audit --no-fund --loglevel=error', {
+  const { status } = spawnSync('npm ci --include=dev --no-audit --no-fund --loglevel=error', {
     cwd: root,
     stdio: 'inherit',
     shell: true,
