@@ -5,7 +5,7 @@ import { tipIfClipped } from '../../../components/tooltip/tip.ts'
 import { kelo } from '../../../kelo.ts'
 import { logFailure } from '../../../lib/errors/logFailure.ts'
 import { DetailRow } from './DetailsCard.tsx'
-import { splitDescription, webAddress } from './splitDescription.ts'
+import { splitDescription, webAddress, withoutTrailingPunctuation } from './splitDescription.ts'
 
 const MAX_ATTENDEES = 8
 const STATUS_ICON: Record<CalendarOccurrenceAttendee['responseStatus'], IconName> = {
@@ -59,17 +59,19 @@ function Attendees({ people }: { people: CalendarOccurrenceAttendee[] }) {
 /** Where the event takes place, with whom and about what. All of it is untrusted text. */
 export function EventDetails({ event }: { event: CalendarOccurrence }) {
   const { t } = useTranslation('calendar')
-  const { conferenceUrl, location, attendees, description } = event
-  const call = webAddress(conferenceUrl)
+  const { conferenceUrl = '', location, attendees, description } = event
+  // The link was found in running text, and may still end in the sentence's full stop.
+  const callUrl = withoutTrailingPunctuation(conferenceUrl)
+  const call = webAddress(callUrl)
   const people = attendees.filter((attendee) => !isRoom(attendee))
   const place = location || [...new Set(attendees.filter(isRoom).map(nameOf))].join(', ')
 
   return (
     <>
-      {conferenceUrl && call && (
+      {call && (
         <DetailRow icon="screen">
           <div className="cal-join">
-            <OutsideLink url={conferenceUrl} label={t('detail.joinCall')} />
+            <OutsideLink url={callUrl} label={t('detail.joinCall')} />
             <span className="muted">{call.hostname}</span>
           </div>
         </DetailRow>

@@ -9,11 +9,11 @@ interface DescriptionSegment {
 }
 
 /** The address, if it is an http(s) one. Nothing else from a calendar is ever offered for opening. */
-export function webAddress(text = ''): URL | null {
+export function webAddress(text: string): URL | null {
   return /^https?:\/\//i.test(text) ? URL.parse(text) : null
 }
 
-function withoutTrailingPunctuation(candidate: string): string {
+export function withoutTrailingPunctuation(candidate: string): string {
   let end = candidate.length
   while (TRAILING_PUNCTUATION.has(candidate.charAt(end - 1))) end -= 1
   return candidate.slice(0, end)
