@@ -1,0 +1,182 @@
+import type { CalendarConnectRequest } from '@kelo/validation'
+import type { Page } from '@playwright/test'
+import { anEvent } from '../../support/calendar/events.ts'
+import { settingsDialog } from '../settings/dialog.ts'
+import { expect, test } from '../support/test.ts'
+import { usageEvents } from '../support/usageEvents.ts'
+import { calendarScreen, lastWeek } from './screen.ts'
+
+const addDialog = (page: Page) => page.getByRole('dialog', { name: 'Добавить календарь' })
+const events = (title: string) => [anEvent({ title, start: lastWeek(2, 10) })]
+
+async function openAddDialog(page: Page) {
+  const { button } = calendarScreen(page)
+  await button('Календари').click()
+  await button('Добавить календарь').click()
+}
+
+async function submit(page: Page, request: CalendarConnectRequest, name = '') {
+  const field = (label: string) => addDialog(page).getByLabel(label)
+  await field('Название').fill(name)
+  if (request.transport === 'ics') {
+    await page.getByRole('radio', { name: 'ICS' }).click()
+    await field('Ссылка на календарь').fill(request.url)
+  } else {
+    await page.getByRole('radio', { checked: true }).press('ArrowRight')
+    await field('Адрес сервера').fill(request.serverUrl)
+    await field('Логин').fill(request.username)
+    await field('Пароль приложения').fill(request.password)
+  }
+  await page.keyboard.press('Enter')
+}
+
+test('calendars are added, hidden, renamed, refreshed and deleted', async ({
+  kelo,
+  page,
+  calendars,
+}) => {
+  const app = await kelo.launch()
+  const { openLastWeek, button, block, blocks, popover } = calendarScreen(page)
+  const settings = settingsDialog(page)
+  await openLastWeek()
+  await expect(page.getByRole('status')).toHaveText('На этой неделе событий нет')
+
+  const work = await calendars.account(events('Планёрка'))
+  for (const [name, { request }] of [
+    ['Работа', work],
+    ['Дом', await calendars.feed(events('Ужин'))],
+  ] as const) {
+    await openAddDialog(page)
+    await submit(page, request, name)
+    await expect(block(name)).toBeVisible()
+    await expect(button('Календари')).toBeFocused()
+  }
+
+  await settings.open('Календарь')
+  for (const [name, { request }] of [
+    ['Клуб', await calendars.account(events('Шахматы'))],
+    ['Спорт', await calendars.feed(events('Бассейн'))],
+  ] as const) {
+    await settings.button('Добавить календарь').click()
+    await submit(page, request, name)
+    await expect(settings.dialog.getByRole('listitem').last()).toContainText(name)
+    await expect(settings.button('Добавить календарь')).toBeFocused()
+    await expect(block(name)).toBeVisible()
+  }
+
+  const rename = settings.button('Переименовать календарь «Работа»')
+  await rename.click()
+  await settings.field('Название календаря').fill('Забыть')
+  await page.keyboard.press('Escape')
+  await expect(rename).toBeFocused()
+  await page.keyboard.press('Enter')
+  await settings.field('Название календаря').fill('Офис')
+  await page.keyboard.press('Enter')
+  await expect(settings.button('Переименовать календарь «Офис»')).toBeFocused()
+
+  await work.setEvents(events('Ретро'))
+  await settings.button('Обновить календарь «Офис»').click()
+  await expect(block('Ретро, Офис')).toBeVisible()
+
+  await settings.button('Удалить календарь «Клуб»').click()
+  await button('Удалить').click()
+  await expect(settings.dialog.getByRole('listitem')).toHaveCount(3)
+  await settings.close()
+  await expect(blocks).toHaveCount(3)
+
+  await button('Календари').press('Enter')
+  await expect(popover.getByRole('checkbox', { name: 'Офис example.com' })).toBeFocused()
+  await page.keyboard.press('Space')
+  await page.keyboard.press('Escape')
+  await expect(button('Календари')).toBeFocused()
+  await expect(block('Ретро')).toBeHidden()
+
+  await app.quit()
+  await kelo.launch()
+  await openLastWeek()
+  await expect(blocks).toHaveCount(2)
+  await button('Календари').click()
+  await popover.getByText('Офис').click()
+  await expect(block('Ретро')).toBeVisible()
+})
+
+test('each refusal has its own text, and gives away nothing that was typed', async ({
+  kelo,
+  page,
+  calendars,
+  backend,
+}) => {
+  const pageLog: string[] = []
+  page.on('console', (line) => pageLog.push(line.text()))
+  const { bridge } = await kelo.launch()
+  const { open, button, popover } = calendarScreen(page)
+  const alert = addDialog(page).getByRole('alert')
+  await open()
+  await openAddDialog(page)
+
+  const { request: account } = await calendars.account()
+  await submit(page, { ...account, password: 'typed-password' })
+  await expect(alert).toHaveText('Логин или пароль приложения не подошёл')
+  await expect(page.getByLabel('Пароль приложения')).toBeFocused()
+  await expect(page.getByLabel('Пароль приложения')).toBeEmpty()
+  await expect(page.getByLabel('Логин')).toHaveValue(account.username)
+
+  await submit(page, { transport: 'ics', url: 'http://example.com/typed-token.ics' })
+  await expect(alert).toHaveText('Поддерживаются только защищённые адреса (https)')
+  await submit(page, { transport: 'ics', url: 'https://127.0.0.1/typed-token.ics' })
+  await expect(alert).toHaveText('Этот адрес недоступен для подключения')
+
+  for (let count = 0; count < 10; count += 1) await calendars.connectFeed(bridge.keloCalendar)
+  const eleventh = await calendars.feed()
+  await submit(page, eleventh.request, 'typed-name')
+  await expect(alert).toContainText('можно подключить не больше 10 календарей')
+
+  await page.keyboard.press('Escape')
+  await button('Календари').click()
+  await button('Добавить календарь').press('Enter')
+  await expect(popover).toContainText('Достигнут лимит: 10 календарей')
+  await expect(addDialog(page)).toBeHidden()
+
+  await expect
+    .poll(() => usageEvents(backend, /^calendar_/))
+    .toEqual([
+      'calendar_connect_failed_auth',
+      'calendar_connect_failed_address',
+      'calendar_connect_failed_address',
+      'calendar_limit_reached',
+    ])
+  const told = [kelo.log(), ...pageLog, JSON.stringify(backend.events())].join('\n')
+  for (const typed of ['typed-', account.serverUrl, account.username, eleventh.token]) {
+    expect(told).not.toContain(typed)
+  }
+})
+
+test('a calendar that stops answering keeps its events, and says so until it is back', async ({
+  kelo,
+  page,
+  calendars,
+}) => {
+  const { bridge } = await kelo.launch()
+  const feed = await calendars.connectFeed(bridge.keloCalendar, events('Планёрка'), {
+    name: 'Работа',
+  })
+  const { openLastWeek, button, block } = calendarScreen(page)
+  const settings = settingsDialog(page)
+  const notice = page.getByRole('status').filter({ hasText: 'Календарь «Работа» не обновляется' })
+  await openLastWeek()
+
+  feed.failWith(503)
+  await settings.open('Календарь')
+  await settings.button('Обновить календарь «Работа»').click()
+  await expect(settings.dialog.getByRole('listitem')).toContainText('Ошибка')
+  await settings.close()
+  await expect(notice).toBeVisible()
+  await expect(block('Планёрка')).toBeVisible()
+
+  feed.failWith()
+  const release = feed.hold()
+  await button('Обновить календарь «Работа»').click()
+  await expect(button('Обновление…')).toBeDisabled()
+  release()
+  await expect(notice).toBeHidden()
+})

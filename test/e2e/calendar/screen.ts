@@ -1,0 +1,48 @@
+import { expect, type Locator, type Page } from '@playwright/test'
+import { addDays, startOfWeekMonday } from '../../../src/shared/localDays.ts'
+
+/** An hour of last week, all of which is past whenever the test runs. Monday is day 0. */
+export function lastWeek(day: number, hour: number): number {
+  return addDays(startOfWeekMonday(new Date()), day - 7).setHours(hour)
+}
+
+/** The calendar screen and its controls, by their Russian names. */
+export function calendarScreen(page: Page) {
+  const grid = page.getByRole('region', { name: 'Неделя' })
+  const button = (name: string) => page.getByRole('button', { name, exact: true })
+  const block = (name: string | RegExp) => grid.getByRole('button', { name })
+
+  /** A scroll is reported a frame later, and would close a popover that had opened in between. */
+  async function focus(target: Locator) {
+    await target.focus()
+    await page.evaluate(
+      () => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done))),
+    )
+  }
+
+  async function open() {
+    await page.locator('[data-coach=calendar]').click()
+    await expect(grid).toHaveAttribute('aria-busy', 'false')
+  }
+
+  return {
+    grid,
+    button,
+    block,
+    blocks: grid.getByRole('button'),
+    popover: page.locator('.anchored-popover'),
+    focus,
+    open,
+
+    async openLastWeek() {
+      await open()
+      await button('Предыдущая неделя').click()
+      await expect(grid).toHaveAttribute('aria-busy', 'false')
+    },
+
+    async select(name: string | RegExp) {
+      await focus(block(name))
+      await page.keyboard.press('Enter')
+    },
+  }
+}
