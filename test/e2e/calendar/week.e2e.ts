@@ -25,13 +25,14 @@ test('a hostile event is all text, and only its web addresses can be opened', as
       description: `${description}План: http://example.com/a, звонок (https://zoom.us/j/1).`,
     }),
   ])
-  const { openLastWeek, select, popover } = calendarScreen(page)
+  const { open, button, select, popover } = calendarScreen(page)
+  await open()
   const requests: string[] = []
   page.on('request', (request) => {
     if (request.resourceType() !== 'font') requests.push(request.url())
   })
 
-  await openLastWeek()
+  await button('Предыдущая неделя').click()
   await select('жирно')
   await expect(popover.getByText(hostile, { exact: true })).toHaveCount(3)
   await expect(popover).toContainText(description)

@@ -190,3 +190,16 @@ test('rooms are the place and not attendees, and people beyond eight are counted
   await press(/Планёрка/)
   expect(popover()).toMatch(/example.comБайкал, ЛадогаУчастники \(11\)(guest@example.com){8}ещё 3/)
 })
+
+test('what the grid has no room for is counted', async () => {
+  const copies = (event: CalendarOccurrence, length: number) =>
+    Array.from({ length }, (_, index) => ({ ...event, eventId: `${event.endUtc} ${index}` }))
+  const allDay = anOccurrence('2026-09-16', '2026-09-17')
+  vi.mocked(calendar.listEvents).mockResolvedValue(
+    answer(...copies(EVENT, 301), ...copies(allDay, 22)),
+  )
+  await open()
+
+  expect(document.querySelector('[aria-live]')?.textContent).toBe('Сентябрь 2026 14 - 20 +1 ещё ')
+  expect(screen.getByLabelText('События на весь день').textContent).toMatch(/\+2$/)
+})
