@@ -1,6 +1,8 @@
 import type { PlaybackAudio } from '../../../src/renderer/src/lib/playback/session.ts'
 
-type Reading = Partial<Pick<FakeAudio, 'currentTime' | 'duration' | 'readyState' | 'ended'>>
+type Reading = Partial<
+  Pick<FakeAudio, 'currentTime' | 'duration' | 'readyState' | 'ended' | 'seeking'>
+>
 
 /** An audio element that does nothing by itself: the test raises its events and answers `play`. */
 export class FakeAudio extends EventTarget implements PlaybackAudio {
@@ -9,6 +11,7 @@ export class FakeAudio extends EventTarget implements PlaybackAudio {
   currentTime = 0
   duration = Number.NaN
   ended = false
+  seeking = false
   paused = true
   loads = 0
   readonly playRequests: PromiseWithResolvers<void>[] = []

@@ -1,6 +1,8 @@
 import { classNames } from '@kelo/ui'
 import { type CSSProperties, useCallback, useState } from 'react'
 import { AgentPanel } from '../agent/panel/AgentPanel.tsx'
+import { Coachmark } from '../guidance/coach/Coachmark.tsx'
+import { NarrationGuide } from '../guidance/narration/NarrationGuide.tsx'
 import { AddCalendarDialog } from '../screens/calendar/connections/AddCalendarDialog.tsx'
 import { SettingsModal } from '../screens/settings/SettingsModal.tsx'
 import { Sidebar } from '../screens/sidebar/Sidebar.tsx'
@@ -59,6 +61,8 @@ export function MainLayout() {
       {!compactAgent && activity}
       {settingsOpen && <SettingsModal onAddCalendar={openAddCalendar} />}
       {addingCalendar && <AddCalendarDialog onClose={() => setAddingCalendar(false)} />}
+      <Coachmark />
+      <NarrationGuide />
     </div>
   )
 }

@@ -116,6 +116,8 @@ export interface AppValues extends FirstStepsFlags, CoachValues {
   recordingPreparing: boolean
   /** Stopped recordings that have neither become a meeting nor failed yet. */
   stopsInFlight: number
+  /** Moves whenever a guided step is shown, even the one that was showing already. */
+  coachShowings: number
 }
 
 /** Everything that an action can set. */

@@ -81,5 +81,6 @@ export function initialState(): StoredState {
     // So that no guidance starts by itself before the settings are known.
     firstStepsAutoShown: true,
     ...NO_SEQUENCE,
+    coachShowings: 0,
   }
 }

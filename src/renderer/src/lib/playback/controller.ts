@@ -219,6 +219,8 @@ export function createPlaybackController(deps: PlaybackDeps) {
     },
 
     getCurrentTime: () => (track() === null ? 0 : audio.currentTime),
+    /** True from the moment of a seek, which is before `onSeeking` tells of it. */
+    isSeeking: () => audio.seeking,
     /** Sound has really begun, after a pause too. */
     onStarted: started.add,
     /** The track has played to its end. */

@@ -23,6 +23,7 @@ export type PlaybackAudio = EventTarget &
     | 'currentTime'
     | 'duration'
     | 'ended'
+    | 'seeking'
     | 'play'
     | 'pause'
     | 'load'

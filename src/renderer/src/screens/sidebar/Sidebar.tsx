@@ -43,7 +43,7 @@ export const Sidebar = memo(function Sidebar(props: SidebarProps) {
           />
           {!shape.collapsed && <RecentMeetings onNavigate={onNavigate} />}
         </div>
-        <AccountArea shape={shape} />
+        <AccountArea {...section} />
       </div>
       {!shape.collapsed && (
         // The sidebar starts at the window's edge, so the pointer's position is the width.

@@ -18,7 +18,11 @@ export function createRunningSequence({ store, track }: Pick<ModuleDeps, 'store'
   function show(key: CoachKey): void {
     track('coach_step_shown', { ...reported(key), origin })
     screen = coachScreen(store.get())
-    store.set({ coach: key, coachHidden: false })
+    store.set((state) => ({
+      coach: key,
+      coachHidden: false,
+      coachShowings: state.coachShowings + 1,
+    }))
   }
 
   return {

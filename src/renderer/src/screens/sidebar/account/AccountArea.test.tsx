@@ -37,7 +37,7 @@ test.each<[string, Patch]>([
 })
 
 test('the submenu outlasts a short absence of the pointer, and a guided click', async () => {
-  const { store } = await renderWithApp(<Sidebar />, { state: { accountOpen: true } })
+  const { actions, state } = await renderWithApp(<Sidebar />, { state: { accountOpen: true } })
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
   const trigger = find('[data-coach=support-more]')
@@ -51,13 +51,21 @@ test('the submenu outlasts a short absence of the pointer, and a guided click', 
   }
   expect([149, 149, 150].map(isOpenAfterAbsence)).toEqual([true, true, false])
 
-  function isOpenAfterClick(coach: StoredState['coach']) {
-    act(() => store.set({ coach }))
+  function isOpenAfterClick() {
     fireEvent.mouseEnter(trigger)
+    act(() => vi.advanceTimersByTime(0))
     fireEvent.click(trigger)
     return isOpen()
   }
-  expect([isOpenAfterClick(null), isOpenAfterClick('support-more')]).toEqual([false, true])
+  expect(isOpenAfterClick()).toBe(false)
+
+  act(() => {
+    actions.startNarrationChain('support')
+    actions.pressCoach('support')
+    vi.advanceTimersByTime(0)
+  })
+  expect([isOpenAfterClick(), isOpenAfterAbsence(150)]).toEqual([true, true])
+  expect(state().coach).toBe('support-contacts')
 })
 
 describe('the update pill', () => {

@@ -1,13 +1,14 @@
 import { useRef, useState } from 'react'
+import { FirstStepsChecklist } from '../../../guidance/checklist/FirstStepsChecklist.tsx'
 import { useAppState } from '../../../state/useApp.ts'
-import type { SidebarShape } from '../shape.ts'
+import type { SectionProps } from '../shape.ts'
 import { AccountPopover } from './AccountPopover.tsx'
 import { AccountRow } from './AccountRow.tsx'
 import { UpdatePill } from './UpdatePill.tsx'
 import { WhatsNewModal } from './WhatsNewModal.tsx'
 import './account.css'
 
-export function AccountArea({ shape }: { shape: SidebarShape }) {
+export function AccountArea({ shape, onNavigate }: SectionProps) {
   const accountOpen = useAppState((state) => state.accountOpen)
   const [whatsNewOpen, setWhatsNewOpen] = useState(false)
   const row = useRef<HTMLButtonElement>(null)
@@ -15,6 +16,7 @@ export function AccountArea({ shape }: { shape: SidebarShape }) {
   return (
     <div className="account-area">
       {!shape.collapsed && <UpdatePill />}
+      <FirstStepsChecklist modeCollapsed={shape.modeCollapsed} onNavigate={onNavigate} />
       <AccountRow ref={row} open={accountOpen} inRail={shape.modeCollapsed} />
       {/* After the row, so that Tab leads from the one into the other. */}
       {accountOpen && <AccountPopover row={row} onWhatsNew={() => setWhatsNewOpen(true)} />}

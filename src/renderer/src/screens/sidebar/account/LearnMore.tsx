@@ -8,11 +8,25 @@ import { focusMenu, moveMenuFocus } from '../../../components/menus/menuFocus.ts
 import { useEscape } from '../../../components/overlay/dismissal.ts'
 import { currentLocale } from '../../../i18n/i18n.ts'
 import { siteLink } from '../../../lib/siteLink.ts'
-import { useAppState } from '../../../state/useApp.ts'
+import { useAppActions, useAppState } from '../../../state/useApp.ts'
 
 /** Time for the pointer to cross the gap between the popover and the submenu. */
 const CLOSE_DELAY_MS = 150
 const OPENING_KEYS = ['ArrowRight', 'Enter', ' ']
+
+/**
+ * The opening of the submenu, by any means, is the guided step's press. While guided it has to
+ * outlast the click that follows a hover, and the pointer's way to the step's own button.
+ */
+function useGuidance(moreOpen: boolean): boolean {
+  const { pressCoach } = useAppActions()
+  const atTrigger = useAppState((state) => state.coach === 'support-more')
+  const atContacts = useAppState((state) => state.coach === 'support-contacts')
+  useEffect(() => {
+    if (atTrigger && moreOpen) pressCoach('support-more')
+  }, [atTrigger, moreOpen, pressCoach])
+  return atTrigger || atContacts
+}
 
 interface LearnMoreProps {
   onChoose: (externalTarget: string) => void
@@ -24,8 +38,7 @@ export function LearnMore({ onChoose }: LearnMoreProps) {
   const menu = useRef<HTMLDivElement>(null)
   const [phase, setPhase] = useState<'closed' | 'open' | 'closing'>('closed')
   const moreOpen = phase !== 'closed'
-  // The hover before a click has opened the submenu, and the guided step needs it to stay open.
-  const guidedHere = useAppState((state) => state.coach === 'support-more')
+  const guided = useGuidance(moreOpen)
 
   useEffect(() => {
     if (phase !== 'closing') return
@@ -57,7 +70,7 @@ export function LearnMore({ onChoose }: LearnMoreProps) {
     <div
       className="learn-more"
       onMouseEnter={() => setPhase('open')}
-      onMouseLeave={() => setPhase((last) => (last === 'open' ? 'closing' : last))}
+      onMouseLeave={() => setPhase((last) => (last === 'open' && !guided ? 'closing' : last))}
       onKeyDown={handleAreaKey}
     >
       <button
@@ -67,7 +80,7 @@ export function LearnMore({ onChoose }: LearnMoreProps) {
         data-coach="support-more"
         aria-haspopup="menu"
         aria-expanded={moreOpen}
-        onClick={() => setPhase(moreOpen && !guidedHere ? 'closed' : 'open')}
+        onClick={() => setPhase(moreOpen && !guided ? 'closed' : 'open')}
         onKeyDown={handleTriggerKey}
       >
         <Icon name="info" size={16} />
