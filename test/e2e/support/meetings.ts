@@ -37,19 +37,22 @@ export async function seedMeeting(
   return upTo === 'speakers' ? bridge.kelo.diarize(meeting.id, null, jobId) : meeting
 }
 
+interface DocumentSeed {
+  title: string
+  text: string
+  project?: string
+  date?: string
+}
+
 /** Imports a Markdown document. */
 export function seedDocument(
   kelo: Installation,
   { bridge }: RunningKelo,
-  {
-    title,
-    text,
-    project = DEFAULT_PROJECT_NAME,
-  }: { title: string; text: string; project?: string },
+  { title, text, project = DEFAULT_PROJECT_NAME, date }: DocumentSeed,
 ): Promise<Meeting> {
   const path = kelo.scratch(`${randomUUID()}.md`)
   fs.writeFileSync(path, text)
-  return bridge.kelo.addNote({ path, title, project })
+  return bridge.kelo.addNote({ path, title, project, date })
 }
 
 /** Opens a meeting on its transcript, as a notification or the tray does. */
