@@ -16,6 +16,14 @@ export interface Spot extends Box {
 /** Null while there is nothing to point at. */
 export type Draw = (spot: Spot | null) => void
 
+/** A long list lays its cards out only as they come into sight, which pushes the control away again. */
+const FRAMES_AFTER_SCROLL = 3
+
+function measure(control: Element): number[] {
+  const { left, top, width, height } = control.getBoundingClientRect()
+  return [left, top, width, height]
+}
+
 function spotOf(control: Element, scrollers: Element[]): Spot | null {
   const visible = visiblePart(control, scrollers)
   if (!visible) return null
@@ -31,14 +39,18 @@ function spotOf(control: Element, scrollers: Element[]): Spot | null {
 export function follow(control: Element, draw: Draw): Unsubscribe {
   const scrollers = scrollersOf(control)
   let lastSeen: number[] = []
+  let framesToWait = 0
   let settled = false
 
   function settle(): void {
-    const { left, top, width, height } = control.getBoundingClientRect()
-    const seen = [left, top, width, height]
-    settled = isSame(seen, lastSeen)
+    const seen = measure(control)
+    const standsStill = isSame(seen, lastSeen)
     lastSeen = seen
-    if (settled) reveal(control, scrollers)
+    framesToWait -= 1
+    if (!standsStill || framesToWait > 0) return
+    reveal(control, scrollers)
+    settled = isSame(measure(control), seen)
+    framesToWait = FRAMES_AFTER_SCROLL
   }
 
   return everyFrame(() => {
