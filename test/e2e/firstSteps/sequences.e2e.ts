@@ -18,6 +18,9 @@ import {
   show,
 } from './guidance.ts'
 
+/** Makes its card taller than the library expects of one that is out of sight. */
+const LONG_TITLE = 'Заметка о планировании квартала и обо всём остальном. '.repeat(3)
+
 const progress = (page: Page, done: number) =>
   page.getByRole('img', { name: `Первые шаги: ${done} из 3` })
 const follow = (page: Page, link: string) =>
@@ -193,8 +196,12 @@ test('a skipped start and the ticks outlast a restart and a sign-out, and so doe
 
 test('a mark finds its control and follows it, and is never in the way', async ({ kelo, page }) => {
   const app = await kelo.launch({ settings: FIRST_STEPS_OPEN })
-  for (let n = 1; n <= 12; n += 1)
-    await seedDocument(kelo, app, { title: `Заметка ${n}`, text: 'Текст', date: '2099-01-01' })
+  for (let n = 1; n <= 30; n += 1)
+    await seedDocument(kelo, app, {
+      title: `${n} ${LONG_TITLE}`,
+      text: 'Текст',
+      date: '2099-01-01',
+    })
   await page.reload()
   const demo = control(page, 'demo')
   const showDemo = item(page, 'Послушайте').getByRole('button', { name: 'Показать' })
