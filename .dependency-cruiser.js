@@ -62,7 +62,13 @@ export default {
     {
       name: 'electron-stays-in-its-host',
       severity: 'error',
-      from: { pathNot: '^(src/main/shell/electron/|bridge/index\\.ts$)' },
+      from: {
+        pathNot: [
+          '^src/main/shell/electron/',
+          '^bridge/index\\.ts$',
+          '^scripts/packaging/rendererCheck/electronMain\\.ts$',
+        ],
+      },
       to: { path: '^node_modules/electron/' },
     },
     {

@@ -15,6 +15,11 @@ const PLATFORMS = {
 
 export type ReleasePlatform = keyof typeof PLATFORMS
 
+export interface ReleaseTarget {
+  platform: ReleasePlatform
+  arch: string
+}
+
 const FLAGS = ['--skip-build', '--build-only']
 
 const CONTENT_TYPES = {
@@ -24,14 +29,14 @@ const CONTENT_TYPES = {
   '.yml': 'text/yaml',
 }
 
-const COMMAND = 'node scripts/release/release.ts'
-export const USAGE = `${COMMAND} <mac|win> <arch> [--skip-build|--build-only] (legacy form \`${COMMAND} <arm64|x64>\` still means mac)`
+export const RELEASE_COMMAND = 'node scripts/release/release.ts'
+export const USAGE = `${RELEASE_COMMAND} <mac|win> <arch> [--skip-build|--build-only] (legacy form \`${RELEASE_COMMAND} <arm64|x64>\` still means mac)`
 
 export type ReleaseArgs =
-  | { ok: true; platform: ReleasePlatform; arch: string; skipBuild: boolean; buildOnly: boolean }
+  | ({ ok: true; skipBuild: boolean; buildOnly: boolean } & ReleaseTarget)
   | { ok: false; error: string }
 
-const isPlatform = (name: string): name is ReleasePlatform => Object.hasOwn(PLATFORMS, name)
+export const isPlatform = (name: string): name is ReleasePlatform => Object.hasOwn(PLATFORMS, name)
 
 export function parseReleaseArgs(args: string[]): ReleaseArgs {
   const refuse = (error: string): ReleaseArgs => ({ ok: false, error })

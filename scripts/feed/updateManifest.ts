@@ -2,8 +2,13 @@
 
 import { installerExtension, type ReleasePlatform } from './releaseTarget.ts'
 
+/** The value of an unindented `key:` line. */
+export function topLevelValue(yml: string, key: 'version' | 'url'): string | undefined {
+  return new RegExp(`^${key}:(.*)$`, 'm').exec(yml)?.[1]?.trim() || undefined
+}
+
 export function extractYamlVersion(yml: string): string {
-  const version = /^version:(.*)$/m.exec(yml)?.[1]?.trim()
+  const version = topLevelValue(yml, 'version')
   if (!version) throw new Error('extractYamlVersion: no `version:` field found in manifest')
   return version
 }

@@ -7,7 +7,7 @@ import { OUT_DIR, ROOT } from './project.ts'
 
 const SOURCES = ['src/**', 'bridge/**', 'packages/*/src/**', 'vite.config.ts', 'package-lock.json']
 const STAMP = path.join(OUT_DIR, '.built-from')
-const VITE = path.join(ROOT, 'node_modules/vite/bin/vite.js')
+export const VITE = path.join(ROOT, 'node_modules/vite/bin/vite.js')
 
 function fingerprint(): string {
   const hash = createHash('sha256').update(JSON.stringify(bakedConstants(process.env)))

@@ -7,7 +7,7 @@ import type {
   ShareIpcDeps,
 } from '../../shared/api/index.ts'
 import { CHANNEL_TABLE, type PushFn } from '../../shared/channels/index.ts'
-import type { Requests, Sender } from '../shell/shell.ts'
+import type { Requests } from '../shell/shell.ts'
 import { accountHandlers } from './account.ts'
 import { announcementHandlers } from './announcements.ts'
 import { agentHandlers } from './api/agent.ts'
@@ -20,6 +20,7 @@ import { type DesktopDeps, desktopHandlers } from './desktop.ts'
 import type { RequestHandlers } from './handlers.ts'
 import { parseRecordingBuffers, type RecordingStore, readRecordingStatus } from './recording.ts'
 import { shareHandlers } from './share.ts'
+import { isTrustedSender } from './trustedSender.ts'
 import { type UpdaterControls, updaterHandlers } from './updater.ts'
 
 /** Where an optional service is missing, its channels answer emptily or say that it is. */
@@ -48,11 +49,10 @@ const STATUS_CHANNEL = CHANNEL_TABLE.keloCapture.reportRecordingStatus.message
  */
 export function registerIpc(deps: IpcDeps): void {
   const { requests, trustedOrigin, session } = deps
-  const isTrustedSender = ({ origin }: Sender) => Boolean(origin) && origin === trustedOrigin
 
   function handle(channel: string, handler: (payload: unknown) => unknown): void {
     requests.handle(channel, async (sender, payload) => {
-      if (!isTrustedSender(sender)) throw new Error(untrustedMessage(channel))
+      if (!isTrustedSender(sender, trustedOrigin)) throw new Error(untrustedMessage(channel))
       return handler(payload)
     })
   }
@@ -61,7 +61,8 @@ export function registerIpc(deps: IpcDeps): void {
   if (session) handle(PERSIST_CHANNEL, (payload) => session.persist(parseRecordingBuffers(payload)))
 
   requests.listen(STATUS_CHANNEL, (sender, payload) => {
-    if (!isTrustedSender(sender)) return console.warn(untrustedMessage(STATUS_CHANNEL))
+    if (!isTrustedSender(sender, trustedOrigin))
+      return console.warn(untrustedMessage(STATUS_CHANNEL))
     const status = readRecordingStatus(payload)
     if (status) deps.onRecordingStatusChanged?.(status)
   })

@@ -30,7 +30,7 @@ interface VerifierDeps {
 }
 
 /** The feed's address in the text of an `app-update.yml`, without a trailing slash. */
-export function feedBaseUrlIn(config: string): string | undefined {
+function feedBaseUrlIn(config: string): string | undefined {
   return /^url:(.*)$/m.exec(config)?.[1]?.trim().replace(/\/+$/, '') || undefined
 }
 

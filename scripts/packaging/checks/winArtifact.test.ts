@@ -1,0 +1,44 @@
+import path from 'node:path'
+import { expect, test } from 'vitest'
+import { type Files, machO, pe, writeFiles } from '../../../test/support/release/binaries.ts'
+import { tempDir } from '../../../test/support/tempDir.ts'
+import { verifyWinArtifact } from './winArtifact.ts'
+
+const SPEECH = 'node_modules/sherpa-onnx-node/node_modules/sherpa-onnx-win-x64'
+const SQLITE = 'node_modules/better-sqlite3/prebuilds/win32-x64.node'
+const FFMPEG = 'node_modules/ffmpeg-static/ffmpeg.exe'
+
+function check(changes: Files) {
+  const root = writeFiles(path.join(tempDir(), 'app.asar.unpacked'), {
+    'node_modules/better-sqlite3/prebuilds/darwin-x64.node': machO('x64'),
+    'node_modules/onnxruntime-node/onnxruntime.dll': pe('x64'),
+    [`${SPEECH}/sherpa-onnx.node`]: pe('x64'),
+    [`${SPEECH}/onnxruntime.dll`]: pe('x64'),
+    [`${SPEECH}/sherpa-onnx-c-api.dll`]: pe('x64'),
+    [SQLITE]: pe('x64'),
+    [FFMPEG]: pe('x64'),
+    '../demo/demo-intro.wav': '',
+    ...changes,
+  })
+  return verifyWinArtifact(root)
+}
+
+test('a complete build passes, whatever else lies in it', () => {
+  const { checked, errors } = check({})
+
+  expect(errors).toEqual([])
+  expect(checked.map(({ arch }) => arch)).toEqual(Array(5).fill('x64'))
+})
+
+test.each<[Files, string]>([
+  [{ [FFMPEG]: machO('x64') }, `${FFMPEG}: not a Windows PE binary (wrong platform?)`],
+  [{ [SQLITE]: pe('arm64') }, `${SQLITE}: expected PE x86-64, got arm64`],
+  [{ [`${SPEECH}/sherpa-onnx.node`]: undefined }, 'sherpa platform package not copied'],
+  [
+    { [`${SPEECH}/onnxruntime.dll`]: undefined },
+    'missing onnxruntime.dll next to sherpa-onnx.node',
+  ],
+  [{ '../demo/demo-intro.wav': undefined, 'demo/demo-intro.wav': '' }, 'missing resources/demo/'],
+])('reports one problem (%#)', (changes, problem) => {
+  expect(check(changes).errors).toEqual([expect.stringContaining(problem)])
+})
