@@ -1,0 +1,97 @@
+import https from 'node:https'
+import {
+  DeleteObjectsCommand,
+  GetBucketPolicyCommand,
+  GetObjectCommand,
+  PutBucketPolicyCommand,
+  PutObjectCommand,
+  type PutObjectRequest,
+  paginateListObjectsV2,
+  S3Client,
+  type S3ClientConfig,
+} from '@aws-sdk/client-s3'
+import { requireEnv } from '../lib/environment.ts'
+
+export const BUCKET_ENV_VARS = [
+  'KELO_S3_ENDPOINT',
+  'KELO_S3_BUCKET',
+  'KELO_S3_ACCESS_KEY_ID',
+  'KELO_S3_SECRET_ACCESS_KEY',
+] as const
+
+const DEFAULT_REGION = 'ru-1'
+
+/** A small request right after a large upload can stall on a reused socket, so none is reused. */
+export const FOR_LARGE_UPLOADS: S3ClientConfig = {
+  maxAttempts: 5,
+  requestHandler: {
+    connectionTimeout: 15_000,
+    // The time a socket may stay idle; an upload that keeps sending is never cut.
+    socketTimeout: 60_000,
+    httpsAgent: new https.Agent({ keepAlive: false }),
+  },
+}
+
+export type ObjectHeaders = Pick<
+  PutObjectRequest,
+  'ContentType' | 'ContentDisposition' | 'CacheControl'
+>
+
+/** The release bucket, as its administrator reaches it. */
+export function openBucket(env: NodeJS.ProcessEnv, tuning: S3ClientConfig = {}) {
+  const settings = requireEnv(env, BUCKET_ENV_VARS)
+  const Bucket = settings.KELO_S3_BUCKET
+  const client = new S3Client({
+    endpoint: settings.KELO_S3_ENDPOINT,
+    region: env.KELO_S3_REGION || DEFAULT_REGION,
+    forcePathStyle: true,
+    credentials: {
+      accessKeyId: settings.KELO_S3_ACCESS_KEY_ID,
+      secretAccessKey: settings.KELO_S3_SECRET_ACCESS_KEY,
+    },
+    // Many compatible services reject the checksum headers that the client adds by default.
+    requestChecksumCalculation: 'WHEN_REQUIRED',
+    responseChecksumValidation: 'WHEN_REQUIRED',
+    ...tuning,
+  })
+
+  return {
+    name: Bucket,
+
+    async get(Key: string): Promise<Buffer> {
+      const { Body } = await client.send(new GetObjectCommand({ Bucket, Key }))
+      return Buffer.from((await Body?.transformToByteArray()) ?? [])
+    },
+
+    async put(Key: string, Body: Buffer | string, headers: ObjectHeaders = {}): Promise<void> {
+      await client.send(new PutObjectCommand({ Bucket, Key, Body, ...headers }))
+    },
+
+    async list(Prefix: string): Promise<string[]> {
+      const pages = await Array.fromAsync(paginateListObjectsV2({ client }, { Bucket, Prefix }))
+      return pages.flatMap((page) => page.Contents ?? []).flatMap(({ Key }) => Key ?? [])
+    },
+
+    /** One request. Gives the keys that could not be deleted. */
+    async delete(keys: string[]) {
+      const Delete = { Objects: keys.map((Key) => ({ Key })) }
+      return (await client.send(new DeleteObjectsCommand({ Bucket, Delete }))).Errors ?? []
+    },
+
+    async putPolicy(Policy: string): Promise<void> {
+      await client.send(new PutBucketPolicyCommand({ Bucket, Policy }))
+    },
+
+    async getPolicy(): Promise<string | undefined> {
+      return (await client.send(new GetBucketPolicyCommand({ Bucket }))).Policy
+    },
+  }
+}
+
+export type Bucket = ReturnType<typeof openBucket>
+
+/** Reads as an installed copy would. The query keeps an edge cache from giving an older answer. */
+export async function readPublicly(url: string) {
+  const response = await fetch(`${url}?t=${Date.now()}`)
+  return { ok: response.ok, status: response.status, body: await response.text() }
+}
