@@ -1,20 +1,12 @@
-import { spawn, spawnSync } from 'node:child_process'
+import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import path from 'node:path'
+import { runCommand } from './commands.ts'
+import { findElectron } from './findElectron.ts'
 import { OUT_DIR, ROOT } from './project.ts'
 import { isWorthTryingElectron } from './worthTryingElectron.ts'
 
-const ELECTRON_DOWNLOAD_LIMIT_MS = 10 * 60_000
-
-/** Electron's executable, which its package downloads at first use; undefined when that fails. */
-function findElectron(): string | undefined {
-  const { status, stdout } = spawnSync(process.execPath, ['-p', 'require("electron")'], {
-    cwd: ROOT,
-    encoding: 'utf8',
-    timeout: ELECTRON_DOWNLOAD_LIMIT_MS,
-  })
-  return status === 0 ? stdout.trim().split('\n').at(-1) : undefined
-}
+const RESIGN_DEV = path.join(ROOT, 'scripts/macDev/resign-dev.ts')
 
 /** Runs a program to its end, passing signals on so that it can stop cleanly. Gives its exit code. */
 async function supervise(program: string, args: string[], env: NodeJS.ProcessEnv): Promise<number> {
@@ -33,6 +25,7 @@ export function runInBrowserHost(env: NodeJS.ProcessEnv): Promise<number> {
 export async function runKelo(env: NodeJS.ProcessEnv): Promise<number> {
   const electron = (await isWorthTryingElectron()) ? findElectron() : undefined
   console.log(`Kelo: starting in ${electron ? 'Electron' : 'the browser host'}`)
+  if (electron && process.platform === 'darwin') runCommand(process.execPath, [RESIGN_DEV])
   return electron
     ? supervise(electron, [ROOT, ...process.argv.slice(2)], env)
     : runInBrowserHost(env)

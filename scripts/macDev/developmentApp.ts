@@ -1,0 +1,72 @@
+// Electron's prebuilt application, which runs a checkout. As it comes, macOS lets it hear nothing.
+
+import fs from 'node:fs'
+import path from 'node:path'
+import { outputOf, type RunTool } from '../lib/commands.ts'
+import { type Log, Refusal } from '../lib/pipelineStep.ts'
+import { BUILD_DIR } from '../lib/project.ts'
+import { AUDIO_CAPTURE_PURPOSE } from '../packaging/packagedLayout.ts'
+
+const BUNDLE_NAME = 'Electron.app'
+const BUNDLE_ID = 'com.github.Electron'
+const PURPOSE_KEY = 'NSAudioCaptureUsageDescription'
+const NOT_FOUND = `${BUNDLE_NAME} was not found — install the dependencies first (npm ci)`
+
+function bundleAround(executable: string | undefined): string | undefined {
+  if (!executable?.includes(BUNDLE_NAME)) return undefined
+  const bundle = executable.slice(0, executable.indexOf(BUNDLE_NAME) + BUNDLE_NAME.length)
+  return fs.existsSync(bundle) ? bundle : undefined
+}
+
+/** Gives it the right to record. It only warns, so that it never stands in the way of a start. */
+export function resignForAudio(executable: string | undefined, run: RunTool, log: Log): void {
+  const bundle = bundleAround(executable)
+  if (!bundle) {
+    log.warn(`${NOT_FOUND}; skipping`)
+    return
+  }
+
+  const plist = path.join(bundle, 'Contents/Info.plist')
+  const editPlist = (command: string) => run('/usr/libexec/PlistBuddy', ['-c', command, plist])
+  const entitlements = run('codesign', ['-d', '--entitlements', ':-', bundle])
+  const hasEntitlement = entitlements.status === 0 && entitlements.stdout.includes('audio-input')
+  const hasPurpose = editPlist(`Print :${PURPOSE_KEY}`).status === 0
+  if (hasEntitlement && hasPurpose) {
+    log.say('already signed with audio-input, and carrying the audio-capture description')
+    return
+  }
+
+  if (!hasPurpose) editPlist(`Add :${PURPOSE_KEY} string ${AUDIO_CAPTURE_PURPOSE}`)
+  log.say(`re-signing ${BUNDLE_NAME} with the audio-input entitlement`)
+  const signing = run('codesign', [
+    ...['--force', '--deep', '--options', 'runtime', '--sign', '-'],
+    ...['--entitlements', path.join(BUILD_DIR, 'entitlements.mac.plist'), bundle],
+  ])
+  if (signing.status !== 0) {
+    log.warn(`codesign failed: ${outputOf(signing)}`)
+    return
+  }
+
+  // The settings would go on showing grants that belong to the old signature.
+  for (const service of ['Microphone', 'ScreenCapture']) {
+    run('tccutil', ['reset', service, BUNDLE_ID])
+  }
+  log.say('done. Restart the app; macOS will prompt for Microphone.')
+}
+
+/** Started from a terminal, the application would have its grants recorded for the terminal. */
+export function openThroughLauncher(
+  { executable, root }: { executable: string | undefined; root: string },
+  run: RunTool,
+  { say }: Log,
+): void {
+  const bundle = bundleAround(executable)
+  if (!bundle) throw new Refusal(NOT_FOUND)
+  if (!fs.existsSync(path.join(root, 'out/main/index.js'))) {
+    throw new Refusal('the build is missing — build the bundles first (npm run build)')
+  }
+
+  say(`launching through \`open\`, so that the microphone is granted to ${BUNDLE_NAME} itself`)
+  const opening = run('open', ['-n', bundle, '--args', root])
+  if (opening.status !== 0) throw new Refusal(`open failed: ${outputOf(opening)}`)
+}
