@@ -3,7 +3,7 @@ import fs from 'node:fs'
 import path from 'node:path'
 
 /** The full path of a program on the PATH. */
-export function findProgram(name: string): string | undefined {
+function findProgram(name: string): string | undefined {
   const fileName = process.platform === 'win32' ? `${name}.exe` : name
   return (process.env.PATH ?? '')
     .split(path.delimiter)
