@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
-import { signIn } from '../support/signIn.ts'
+import { signIn, submitSignInForm } from '../support/signIn.ts'
 import { expect, test } from '../support/test.ts'
-import { button, mainLayout } from './steps.ts'
+import { button, chooseInAccountMenu, mainLayout } from './steps.ts'
 
 /** Every value that `read` gives at a frame of the next page, each once. */
 async function watchFrames(page: Page, read: () => unknown): Promise<() => Promise<unknown[]>> {
@@ -48,8 +48,9 @@ test('an unreadable session can be tried again, or left for the guest mode', asy
   page,
   backend,
 }) => {
+  const account = backend.addAccount({ name: 'Анна' })
   const first = await kelo.launch()
-  await signIn(page, first, backend.addAccount())
+  await signIn(page, first, account)
   await expect(mainLayout(page)).toBeVisible()
   await first.quit()
 
@@ -74,6 +75,13 @@ test('an unreadable session can be tried again, or left for the guest mode', asy
   await button(page, 'Продолжить без аккаунта').click()
   await expect(mainLayout(page)).toBeVisible()
   await expect.poll(kelo.settings).toMatchObject({ authSkipped: true })
+
+  // The session is still there and still unreadable, which must not keep a guest from signing in.
+  await page.clock.resume()
+  await page.reload()
+  await chooseInAccountMenu(page, 'Войти в аккаунт')
+  await submitSignInForm(page, account)
+  await expect(page.locator('.account-row')).toHaveText('Анна')
 })
 
 test('a launch in the light theme paints no dark frame', async ({ kelo, page }) => {

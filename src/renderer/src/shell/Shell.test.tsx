@@ -17,6 +17,7 @@ const inPhase = (phase: RecordingPhase) => ({ recording: { ...idleRecording('P')
 
 test.each<[string, Partial<StoredState>]>([
   ['restoreError', { restoreUnavailable: true }],
+  ['signIn', { restoreUnavailable: true, loginRequested: true }],
   ['signIn', {}],
   ['signIn', { onboardingDone: true, verifyEmailOpen: 'screen' }],
   ['verifyEmail', { auth: anAccount(), verifyEmailOpen: 'screen' }],

@@ -5,7 +5,7 @@ export type Gate = 'launch' | 'restoreError' | 'signIn' | 'verifyEmail' | 'onboa
 /** What stands between the user and the main layout, if anything. */
 export function gateOf(state: State): Gate | null {
   if (!state.loaded) return 'launch'
-  if (state.restoreUnavailable && !state.guestMode) return 'restoreError'
+  if (state.restoreUnavailable && !state.guestMode && !state.loginRequested) return 'restoreError'
   if (!state.signedIn && !state.guestMode) return 'signIn'
   if (state.verifyEmailOpen === 'screen' && state.auth) return 'verifyEmail'
   return state.onboardingDone ? null : 'onboarding'

@@ -39,7 +39,9 @@ function userOf({ auth }: StoredState, previous?: State): UserProfile {
 }
 
 function withDerived(state: StoredState, previous?: State): State {
-  const offlineSignedIn = !state.auth && state.sessionPersisted && !state.loginRequested
+  // A session that cannot be read stays on disk, also after the user has turned away from it.
+  const hasLeftSession = state.guestMode || state.loginRequested
+  const offlineSignedIn = !state.auth && state.sessionPersisted && !hasLeftSession
   return {
     ...state,
     resolvedTheme: resolveTheme(state.theme, state.systemPrefersDark),

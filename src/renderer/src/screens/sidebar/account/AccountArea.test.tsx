@@ -10,12 +10,14 @@ import { Sidebar } from '../Sidebar.tsx'
 
 type Patch = Partial<StoredState>
 
+const OFFLINE: Patch = { guestMode: false, sessionPersisted: true }
+
 const find = (selector: string) => document.querySelector(selector) ?? expect.unreachable(selector)
 const row = () => find('[data-coach=account]')
 
 test.each<[string, string, string, Patch]>([
   ['ГостьВойти в аккаунт', 'Настройки', 'Войти в аккаунт', {}],
-  ['АккаунтНет связи с сервером', 'Настройки', 'Выйти', { sessionPersisted: true }],
+  ['АккаунтНет связи с сервером', 'Настройки', 'Выйти', OFFLINE],
   ['Анна', 'Настройки', 'Выйти', { auth: anAccount({ name: 'Анна' }) }],
   ['anna', 'Подтвердить почту', 'Выйти', { auth: anAccount({ emailVerified: false }) }],
 ])('the row %s has a menu from %s to %s', async (text, first, last, state) => {
