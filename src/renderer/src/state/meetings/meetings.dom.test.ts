@@ -106,3 +106,16 @@ test('the filter and the default project follow a project through its renaming a
   expect(state().projectNames).toEqual(['Без проекта'])
   expect(playback.getSnapshot().status).toBe('idle')
 })
+
+test('a running recording does not bring back a project that was renamed or deleted', async () => {
+  const { kelo, actions, state, store } = await withMeetings()
+  store.set({ recording: { ...state().recording, phase: 'paused', project: 'Клиент' } })
+
+  kelo.renameProject.mockResolvedValue(['Партнёр'])
+  await actions.renameProject('Клиент', 'Партнёр')
+  expect(state().recording.project).toBe('Партнёр')
+
+  kelo.deleteProject.mockResolvedValue([])
+  await actions.deleteProject('Партнёр')
+  expect(state().recording.project).toBe('Без проекта')
+})

@@ -4,6 +4,7 @@ import { messageOf } from '../../lib/errors/ipcError.ts'
 import { logFailure } from '../../lib/errors/logFailure.ts'
 import type { ModuleDeps } from '../moduleDeps.ts'
 import { storeDefaultProject } from '../preferences.ts'
+import { isCapturing } from '../recordingState.ts'
 
 type ProjectRefusal = 'exists' | 'failed'
 
@@ -20,13 +21,16 @@ export function createProjects({ store, kelo }: Pick<ModuleDeps, 'store' | 'kelo
   /** The project `name` has become `successor` or, without one, has gone with its meetings. */
   async function follow(name: string, successor: string | null, projectsExtra: string[]) {
     const meetings = await kelo.listMeetings()
-    const { defaultProject, projectFilter } = store.get()
+    const { defaultProject, projectFilter, recording } = store.get()
+    const project = successor ?? DEFAULT_PROJECT_NAME
     store.batch(() => {
       store.set({ meetings, projectsExtra })
       if (projectFilter === name) store.set({ projectFilter: successor })
-      setDefaultProject(
-        defaultProject === name ? (successor ?? DEFAULT_PROJECT_NAME) : defaultProject,
-      )
+      setDefaultProject(defaultProject === name ? project : defaultProject)
+      // Saved under the old name, a running recording would bring that project back.
+      if (isCapturing(recording.phase) && recording.project === name) {
+        store.set({ recording: { ...recording, project } })
+      }
     })
   }
 
