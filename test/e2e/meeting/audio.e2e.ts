@@ -31,6 +31,14 @@ test("audio starts at a note's time, plays on everywhere and stops when it is de
   await page.keyboard.press('ControlOrMeta+k')
   await expect(pill.getByRole('button', { name: 'Пауза' })).toBeVisible()
 
+  // In a narrow window the agent covers the screen, and the pill moves into its header.
+  await page.setViewportSize({ width: 620, height: 560 })
+  await page.getByRole('button', { name: 'Открыть агента' }).click()
+  await expect(pill).toHaveCount(1)
+  await page.locator('.rail-activity .playback-open').click()
+  await expect(scrubber).toBeVisible()
+  await page.setViewportSize({ width: 1280, height: 800 })
+
   await openMeeting(page, app, meeting)
   await button('Расшифровать').click()
   await expect(page.getByText('Транскрипт · 2 участника')).toBeVisible()
