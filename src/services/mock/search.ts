@@ -1,7 +1,7 @@
 import type { Meeting, SearchHit } from '@kelo/shared-types'
 import type { SearchRequest } from '@kelo/validation'
 import { compareMeetingsByRecency } from '../../shared/meetingOrder.ts'
-import { DEFAULT_PROJECT_NAME } from '../../shared/projects.ts'
+import { projectOf } from '../../shared/projects.ts'
 import { matchesAnyTag } from '../../shared/tags.ts'
 
 const FRAGMENTS_PER_HIT = 3
@@ -29,7 +29,7 @@ export function mockSearch(meetings: Meeting[], request: SearchRequest): SearchH
   if (query === '' && tags.length === 0) return []
 
   return meetings
-    .filter((meeting) => (meeting.project ?? DEFAULT_PROJECT_NAME) === project)
+    .filter((meeting) => projectOf(meeting) === project)
     .filter((meeting) => matchesAnyTag(meeting.tags, tags))
     .sort(compareMeetingsByRecency)
     .map((meeting) => ({

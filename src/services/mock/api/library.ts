@@ -1,5 +1,5 @@
 import type { KeloApi } from '../../../shared/api/index.ts'
-import { DEFAULT_PROJECT_NAME } from '../../../shared/projects.ts'
+import { DEFAULT_PROJECT_NAME, projectOf } from '../../../shared/projects.ts'
 import type { MockMeetingStore } from '../meetingStore.ts'
 import { mockSearch } from '../search.ts'
 
@@ -40,7 +40,7 @@ export function projectOperations(store: MockMeetingStore) {
   const created = new Set<string>()
 
   async function listProjects(): Promise<string[]> {
-    const inUse = store.list().map(({ project = DEFAULT_PROJECT_NAME }) => project)
+    const inUse = store.list().map(projectOf)
     return [...new Set([DEFAULT_PROJECT_NAME, ...inUse, ...created])].sort()
   }
 
