@@ -9,7 +9,7 @@ export function hasHttpStatus(error: unknown): boolean {
 }
 
 /** The request never reached the service. */
-export function isNetworkError(error: unknown): boolean {
+function isNetworkError(error: unknown): boolean {
   return !hasHttpStatus(error) && NETWORK_FAILURE.test(messageOf(error))
 }
 

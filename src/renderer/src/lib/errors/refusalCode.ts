@@ -6,7 +6,7 @@ export const DEVICE_FREE_POOL_EXHAUSTED = 'device_free_pool_exhausted'
 /** The free agent budget of this device is spent. */
 export const DEVICE_FREE_AGENT_POOL_EXHAUSTED = 'device_free_agent_pool_exhausted'
 /** The request reached the model, but the budget ran out before any text came. */
-export const AGENT_BUDGET_EXHAUSTED_BEFORE_ANSWER = 'agent_budget_exhausted_before_answer'
+const AGENT_BUDGET_EXHAUSTED_BEFORE_ANSWER = 'agent_budget_exhausted_before_answer'
 /** Some budget is left, but too little for this question. */
 export const QUOTA_INSUFFICIENT_FOR_REQUEST = 'quota_insufficient_for_request'
 

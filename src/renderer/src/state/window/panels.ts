@@ -3,7 +3,7 @@ import type { AppState, SettingsSection } from '../appState.ts'
 import type { ModuleDeps } from '../moduleDeps.ts'
 
 export const SIDEBAR_WIDTH = { min: 200, max: 380 }
-export const AGENT_WIDTH = { min: 300, max: 520 }
+const AGENT_WIDTH = { min: 300, max: 520 }
 
 /** The sidebar, the agent panel, and the menus and dialogs that lie over the screens. */
 export function createPanels({ store, track }: Pick<ModuleDeps, 'store' | 'track'>) {
