@@ -17,6 +17,7 @@ test.each([
   ['| a | b \\| c |\n| :--- | ---: |\n| `x` |  |'],
   ['5 * 3 < 20 & snake_case, <u>x</u> <script>alert(1)</script>'],
   ['![схема](a.png) [x](javascript:alert(1))\n\n[ref]: https://a.example'],
+  ['> a|b\n> -|-\n> |1|2|3 \\| 4|', '> | a | b |\n> | --- | --- |\n> | 1 | 2\\|3 \\| 4 |'],
   ['# один\n\n###### шесть', '## один\n\n#### шесть'],
   ['* пункт\n* [ ] задача\n\nстрока\nдальше', '- пункт\n\n- [ ] задача\n\nстрока дальше'],
 ])('reads %j and writes it again without losing anything', (markdown, written = markdown) => {

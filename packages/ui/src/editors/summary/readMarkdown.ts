@@ -1,9 +1,31 @@
 import type { Attrs, Node, Schema } from '@tiptap/pm/model'
-import type { Token } from 'markdown-it'
+import type { StateCore, Token } from 'markdown-it'
 import { textNodes } from '../document.ts'
 import { createParser, readInline } from '../markdown/readInline.ts'
 
+/** Markdown drops the cells that a row has beyond its header's; here they join its last cell. */
+function keepSurplusCells({ src, tokens }: StateCore) {
+  const lines = src.split('\n')
+  let cells: string[] = []
+  let column = 0
+
+  for (const [index, token] of tokens.entries()) {
+    if (token.type === 'tr_open' && token.map) {
+      const row = lines[token.map[0]] ?? ''
+      cells = row.replace(/^[\s>]*\|?|(?<!\\)\|\s*$/g, '').split(/(?<!\\)\|/)
+      column = 0
+    } else if (tokens[index - 1]?.type === 'td_open') {
+      column += 1
+      if (tokens[index + 2]?.type !== 'tr_close' || cells.length <= column) continue
+      const rest = cells.slice(column - 1).join('|')
+      token.content = rest.replaceAll('\\|', '|').trim()
+    }
+  }
+}
+
 export const parser = createParser()
+parser.core.ruler.before('inline', 'surplusCells', keepSurplusCells)
+
 export const TASK_BOX = /^\[([ xX])\](?:\s+|$)/
 
 interface Branch {
