@@ -4,6 +4,8 @@ import type { Fragment, Mark } from '@tiptap/pm/model'
 const STYLES = ['bold', 'italic', 'strike', 'link', 'code']
 const WORD_CHARACTER = /[\p{L}\p{N}]/u
 const SPACE = /\s/
+/** An address that a link can hold without angle brackets: its parentheses come in pairs. */
+const PLAIN_ADDRESS = /^(?:[^\s()<>\\]|\([^\s()<>\\]*\))*$/
 
 export interface Range {
   mark: Mark
@@ -111,7 +113,7 @@ export function backticksAround(code: string, min: number): string {
 
 function linkTarget({ href, title }: Mark['attrs']): string {
   const address = String(href)
-  const target = /[\s()<>\\]/.test(address) ? `<${address.replace(/[<>\\]/g, '\\$&')}>` : address
+  const target = PLAIN_ADDRESS.test(address) ? address : `<${address.replace(/[<>\\]/g, '\\$&')}>`
   return title ? `${target} "${String(title).replace(/["\\]/g, '\\$&')}"` : target
 }
 
