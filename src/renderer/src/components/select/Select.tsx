@@ -2,8 +2,6 @@ import { classNames, Icon } from '@kelo/ui'
 import { type KeyboardEvent, type ReactNode, useId, useRef, useState } from 'react'
 import { SelectList, type SelectOption } from './SelectList.tsx'
 
-export type { SelectOption }
-
 interface SelectProps {
   options: readonly SelectOption[]
   value: string
