@@ -80,3 +80,10 @@ test('an empty transcript sends nothing by itself, and a meeting without speaker
   expect(await speakerless.flush()).toBe(true)
   expect([empty.onCommit.mock.calls, speakerless.onCommit.mock.calls]).toEqual([[], []])
 })
+
+test('typing is saved when the page goes away with the caret still in the text', () => {
+  const { typeOver, onCommit } = show()
+  typeOver(0, 'Ну ')
+  window.dispatchEvent(new Event('pagehide'))
+  expect(onCommit.mock.calls).toEqual([[[{ ...HELLO, text: 'Ну Привет', ai: false }, YES]]])
+})
