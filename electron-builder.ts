@@ -5,6 +5,7 @@ import { FFMPEG_PACKAGE, ffmpegFileName } from './scripts/packaging/ffmpegBinary
 import { AUDIO_CAPTURE_PURPOSE, ICON_NAME, UNPACKED } from './scripts/packaging/packagedLayout.ts'
 import { platformPackages } from './scripts/packaging/platformPackages.ts'
 import { LINK_SCHEME } from './src/main/app/deepLinkArgv.ts'
+import { APP_ID } from './src/main/shell/appId.ts'
 
 /** A placeholder that the packager fills in. It fails on a variable that is not set. */
 const macro = (name: string) => `\${${name}}`
@@ -49,7 +50,7 @@ function contentsFor(system: 'darwin' | 'win32' | 'linux') {
 }
 
 export default {
-  appId: 'com.example.kelo',
+  appId: APP_ID,
   productName: 'Кело',
   icon: 'build/icon.png',
   publish: FEED,

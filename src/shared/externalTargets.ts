@@ -6,7 +6,5 @@ export const CONTACT_TARGETS = {
   partnership: 'contact:partnership',
 } as const
 
-export type ContactTarget = (typeof CONTACT_TARGETS)[keyof typeof CONTACT_TARGETS]
-
 /** The licence text of the models and fonts. */
 export const LICENSES_TARGET = 'licenses:models'
