@@ -84,6 +84,8 @@ export function stopFacadeAtQuit({ shell, quitGuard }: QuitContext, kelo: KeloMa
   })
 
   shell.lifecycle.onAboutToQuit(() => {
+    // The closing window has just sent the edit that was under the caret.
+    kelo.writeMeetingFilesNow()
     void kelo.stopVectorIndexer()
     // Before the purge, since Windows does not delete a file that a worker holds open.
     kelo.disposeAsr()

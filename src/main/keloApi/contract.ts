@@ -76,6 +76,8 @@ export interface KeloMain {
   stopVectorIndexer(): Promise<void>
   /** Kills the workers and cancels their jobs. A later job starts a new worker. */
   disposeAsr(): void
-  /** Stops both of the above, lets queued files reach the disk and closes the index for good. */
+  /** Brings each `meeting.md` that waits in a queue up to date before it returns. */
+  writeMeetingFilesNow(): void
+  /** Stops the indexer and the workers, lets queued files reach the disk and closes the index for good. */
   close(): Promise<void>
 }

@@ -91,6 +91,7 @@ export function createKeloApi(deps: KeloApiDeps): KeloMain {
 
     stopVectorIndexer: indexer.stop,
     disposeAsr: jobs.dispose,
+    writeMeetingFilesNow: store.writeMeetingFilesNow,
     async close() {
       jobs.dispose()
       await indexer.stop()

@@ -179,3 +179,14 @@ test("a document's date and time follow its schedule while its folder stays", as
   expect(read(folder, 'meeting.md')).toContain('time: 15:30–16:30\ndurationMin: 0')
   expect(store.updateNoteSchedule('m1', null, 0)).toMatchObject({ date: '2026-03-11', time: '' })
 })
+
+test('the last edit reaches the file without a turn of the event loop, for a quit', async () => {
+  const store = openTestStore()
+  const { id } = store.add(aMeeting())
+  await store.flush()
+
+  store.setSummary(id, 'Черновик')
+  const edited = store.setSummary(id, 'Итоги')
+  store.writeMeetingFilesNow()
+  expect(read(store.meetingDir(edited), 'meeting.md')).toBe(renderMeetingMd(edited))
+})

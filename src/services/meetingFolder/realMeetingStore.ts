@@ -87,6 +87,7 @@ export function openRealMeetingStore({ baseDir, diarizeFn, ...index }: RealMeeti
     },
 
     flush: writes.flush,
+    writeMeetingFilesNow: writes.writeMeetingFilesNow,
 
     /** Lets the queued file writes land, then closes the index. */
     async close(): Promise<void> {
