@@ -29,5 +29,10 @@ export function createPrompts(pathForFile: (file: File) => string): PagePrompts 
       ]),
 
     call: async ({ name, argument }) => Reflect.get(window, name)?.(argument),
+
+    async unload() {
+      for (const type of ['beforeunload', 'pagehide']) window.dispatchEvent(new Event(type))
+      await new Promise((resolve) => setTimeout(resolve))
+    },
   }
 }

@@ -12,6 +12,7 @@ async function aboutToQuit() {
     lockFolder: () => scratch('lock'),
     becomeReady: async () => {},
     closeWindows: () => true,
+    unloadPage: async () => {},
     cleanUp() {},
     exit() {},
   })

@@ -27,6 +27,8 @@ export interface PagePrompts {
   copy(content: { text: string; html?: string }): Promise<void>
   /** Calls one of the page's global functions, if it has one of that name. */
   call(target: { name: string; argument: object }): Promise<unknown>
+  /** Raises the events of a closing window, and answers after the requests that they cause. */
+  unload(): Promise<void>
 }
 
 export type Outcome = { value: unknown } | { error: string }

@@ -127,3 +127,46 @@ test('a failed save is shown, waits for the next visit and is sent again', async
   await expect(alert).toHaveCount(0)
   await expect(editor('Саммари')).toHaveText('Итоги: Первая правка')
 })
+
+test('a quit or a reload with the caret still in a text keeps what was typed', async ({
+  page,
+  kelo,
+}) => {
+  let app = await kelo.launch()
+  const meeting = await seedMeeting(kelo, app)
+  await app.bridge.kelo.saveSummary({ meetingId: meeting.id, summaryMd: 'Итоги' })
+  await page.reload()
+  const { tab, editor, speakerNames, typeAfter } = meetingScreen(page)
+
+  async function restart() {
+    await app.quit()
+    app = await kelo.launch()
+  }
+
+  await openMeeting(page, app, meeting)
+  await typeAfter(/пятницу/, ' вечером')
+  await restart()
+  expect(textOf(await storedMeeting(app, meeting))).toContain('вечером')
+
+  await openMeeting(page, app, meeting)
+  await tab('Саммари').click()
+  await typeAfter('Итоги', ' и планы')
+  await restart()
+
+  await openMeeting(page, app, meeting)
+  await tab('Заметки').click()
+  await editor('Заметки').pressSequentially('Позвонить')
+  await restart()
+
+  await openMeeting(page, app, meeting)
+  await speakerNames.first().fill('Анна')
+  await page.reload()
+
+  await expect
+    .poll(() => storedMeeting(app, meeting))
+    .toMatchObject({
+      summaryMd: 'Итоги и планы',
+      notes: [{ text: 'Позвонить' }],
+      speakers: [{ name: 'Анна' }, {}],
+    })
+})

@@ -84,6 +84,7 @@ export function createBrowserShell(options: BrowserShellOptions) {
       })
     },
     closeWindows: () => tab?.requestClose() ?? true,
+    unloadPage: link.prompts.unload,
     cleanUp: transfers.clear,
     exit: options.exit,
   })

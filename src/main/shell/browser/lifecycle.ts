@@ -1,3 +1,4 @@
+import { setTimeout as delay } from 'node:timers/promises'
 import { createListeners } from '../../../shared/listeners.ts'
 import type { Cancellable, Launch, Lifecycle } from '../shell.ts'
 import { raise } from './cancellable.ts'
@@ -10,6 +11,8 @@ interface LifecycleDeps {
   becomeReady(): Promise<void>
   /** False when a window refused. */
   closeWindows(): boolean
+  /** A tab outlives the quit, so it has to be told to send what a closing window would. */
+  unloadPage(): Promise<void>
   /** Runs at the end of a quit of the process that held the lock. */
   cleanUp(): void
   exit(exitCode: number): void
@@ -17,6 +20,8 @@ interface LifecycleDeps {
 
 /** As long as Electron takes to wind down: time for the last push and usage events to leave. */
 const QUIT_GRACE_MS = 250
+/** A tab that is frozen, or shows a dialog, never answers. */
+const UNLOAD_TIMEOUT_MS = 3000
 
 export function createLifecycle(deps: LifecycleDeps) {
   const secondLaunch = createListeners<[Launch]>()
@@ -33,6 +38,15 @@ export function createLifecycle(deps: LifecycleDeps) {
   let ready: Promise<void> | undefined
   let hasQuit = false
 
+  async function windDown(): Promise<void> {
+    // It fails only when no tab is open, and then there is nothing to wait for.
+    await Promise.race([deps.unloadPage().catch(() => {}), delay(UNLOAD_TIMEOUT_MS)])
+    await delay(QUIT_GRACE_MS)
+    if (releaseLock) deps.cleanUp()
+    releaseLock?.()
+    deps.exit(0)
+  }
+
   /** False when the quit was cancelled. */
   function quit(): boolean {
     if (hasQuit) return true
@@ -43,11 +57,7 @@ export function createLifecycle(deps: LifecycleDeps) {
 
     hasQuit = true
     quitDone.emit(0)
-    setTimeout(() => {
-      if (releaseLock) deps.cleanUp()
-      releaseLock?.()
-      deps.exit(0)
-    }, QUIT_GRACE_MS)
+    void windDown()
     return true
   }
 

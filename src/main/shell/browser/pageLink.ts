@@ -101,6 +101,7 @@ export function createPageLink({ sender, onConnected, onLoaded }: PageLinkDeps) 
     confirm: prompt('confirm'),
     copy: prompt('copy'),
     call: prompt('call'),
+    unload: prompt('unload'),
   }
 
   return {

@@ -26,6 +26,7 @@ import { createUpdater } from './updater.ts'
 import { createNavigation } from './window/navigation.ts'
 import { createPanels } from './window/panels.ts'
 import { createTheme } from './window/theme.ts'
+import { leaveFieldAtUnload } from './window/unload.ts'
 
 export type AppCore = ReturnType<typeof createApp>
 export type AppActions = AppCore['actions']
@@ -102,6 +103,7 @@ export function createApp() {
       recording.start(),
       navigation.start(),
       theme.start(),
+      leaveFieldAtUnload(),
       firstSteps.start(),
     )
 
