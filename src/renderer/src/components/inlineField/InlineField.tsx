@@ -6,6 +6,7 @@ interface InlineFieldProps {
   initial?: string
   placeholder?: string
   maxLength?: number
+  disabled?: boolean
   className: string
   /** What becomes of the typed text when the focus leaves. */
   onLeave: 'commit' | 'discard'
@@ -48,6 +49,7 @@ export function InlineField(props: InlineFieldProps) {
       placeholder={placeholder}
       defaultValue={initial}
       maxLength={props.maxLength}
+      disabled={props.disabled}
       onKeyDown={handleKey}
       onBlur={() => end(onLeave, { byKey: false })}
     />

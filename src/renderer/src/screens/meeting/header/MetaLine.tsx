@@ -1,7 +1,7 @@
 import type { Meeting } from '@kelo/shared-types'
 import { Icon } from '@kelo/ui'
 import { useTranslation } from 'react-i18next'
-import { DEFAULT_PROJECT_NAME } from '../../../../../shared/projects.ts'
+import { projectOf } from '../../../../../shared/projects.ts'
 import { Select } from '../../../components/select/Select.tsx'
 import { isDocument, isSplit } from '../../../lib/meetingFacts.ts'
 import { useAppActions, useAppState } from '../../../state/useApp.ts'
@@ -37,7 +37,7 @@ export function MetaLine({ meeting, participantCount: count }: MetaLineProps) {
         icon={<Icon name="folder" size={14} />}
         ariaLabel={t('projectLabel')}
         options={projectNames.map((name) => ({ value: name, label: name }))}
-        value={meeting.project ?? DEFAULT_PROJECT_NAME}
+        value={projectOf(meeting)}
         onChange={(project) => setMeetingProject(meeting.id, project)}
       />
     </div>

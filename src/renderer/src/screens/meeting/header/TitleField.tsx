@@ -1,6 +1,7 @@
 import type { Meeting } from '@kelo/shared-types'
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { InlineField } from '../../../components/inlineField/InlineField.tsx'
 import { useAppActions } from '../../../state/useApp.ts'
 
 interface TitleFieldProps {
@@ -8,47 +9,33 @@ interface TitleFieldProps {
   onClose: (reason: { restoreFocus: boolean }) => void
 }
 
+/** Stays, disabled, until the rename has settled, so that the old title never shows in between. */
 export function TitleField({ meeting, onClose }: TitleFieldProps) {
   const { t } = useTranslation('meetingDetail')
   const { renameMeeting } = useAppActions()
-  const field = useRef<HTMLInputElement>(null)
-  const [text, setText] = useState(meeting.title)
+  const renaming = useRef<Promise<void>>(null)
   const [saving, setSaving] = useState(false)
-  useEffect(() => {
-    field.current?.focus()
-    field.current?.select()
-  }, [])
 
-  async function commit(reason: { restoreFocus: boolean }) {
-    if (saving) return
-    const title = text.trim()
-    if (title !== '' && title !== meeting.title) {
-      setSaving(true)
-      // A refusal is logged where it happens, and shows as the old title coming back.
-      await renameMeeting(meeting.id, title).catch(() => {})
-    }
-    onClose(reason)
-  }
-
-  function handleKey(event: KeyboardEvent) {
-    if (event.nativeEvent.isComposing) return
-    if (event.key === 'Escape') onClose({ restoreFocus: true })
-    if (event.key !== 'Enter') return
-    // Or the same key would go on to press the button that takes the focus.
-    event.preventDefault()
-    void commit({ restoreFocus: true })
+  function rename(typed: string) {
+    const title = typed.trim()
+    if (title === '' || title === meeting.title) return
+    setSaving(true)
+    // A refusal is logged where it happens, and shows as the old title coming back.
+    renaming.current = renameMeeting(meeting.id, title).catch(() => {})
   }
 
   return (
-    <input
-      ref={field}
-      className="input meeting-title-field"
-      aria-label={t('meetingTitleLabel')}
-      value={text}
+    <InlineField
+      className="meeting-title-field"
+      label={t('meetingTitleLabel')}
+      initial={meeting.title}
       disabled={saving}
-      onChange={(event) => setText(event.target.value)}
-      onKeyDown={handleKey}
-      onBlur={() => commit({ restoreFocus: false })}
+      onLeave="commit"
+      onCommit={rename}
+      onClose={async ({ byKey }) => {
+        await renaming.current
+        onClose({ restoreFocus: byKey })
+      }}
     />
   )
 }

@@ -1,6 +1,7 @@
 import type { Meeting } from '@kelo/shared-types'
 import { type RefObject, useEffect, useState } from 'react'
 import { findNearestSegmentId } from '../../../lib/nearestSegment.ts'
+import { prefersReducedMotion } from '../../../lib/reducedMotion.ts'
 import { useAppActions, useAppState } from '../../../state/useApp.ts'
 
 const SEEK_HIGHLIGHT_FADE_MS = 1800
@@ -41,8 +42,10 @@ export function useTranscriptSeek({ meeting, page, lastSeek, active }: Transcrip
   useEffect(() => {
     const turn = found?.turn
     if (!turn) return
-    const still = matchMedia('(prefers-reduced-motion: reduce)').matches
-    turn.scrollIntoView({ block: 'center', behavior: still ? 'instant' : 'smooth' })
+    turn.scrollIntoView({
+      block: 'center',
+      behavior: prefersReducedMotion() ? 'instant' : 'smooth',
+    })
     turn.classList.add('seek-target')
     const fade = () => turn.classList.remove('seek-target')
     const timer = setTimeout(fade, SEEK_HIGHLIGHT_FADE_MS)
