@@ -1,4 +1,5 @@
 import { openMeeting, seedMeeting } from '../support/meetings.ts'
+import { startRecording } from '../support/recording.ts'
 import { expect, test } from '../support/test.ts'
 import { meetingScreen } from './screen.ts'
 
@@ -48,6 +49,17 @@ test("audio starts at a note's time, plays on everywhere and stops when it is de
   await scrubber.fill('100')
   await scrubber.press('ArrowRight')
   await expect(page.locator('.scrubber-times > span')).toHaveText(['1:45', '10:00'])
+
+  await test.step('a recording stops the sound and blocks it until it ends', async () => {
+    await button('играть').click()
+    await expect(button('пауза')).toBeVisible()
+    await startRecording(page)
+    await openMeeting(page, app, meeting)
+    await tab('Аудио').click()
+    await expect(button('играть')).toBeDisabled()
+    await app.host.push('kelo:trayRequestCancel')
+    await expect(button('играть')).toBeEnabled()
+  })
 
   await button('играть').click()
   await button('удалить аудио').click()

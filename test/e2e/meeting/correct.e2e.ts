@@ -1,5 +1,6 @@
 import fs from 'node:fs'
 import path from 'node:path'
+import { card } from '../library/screen.ts'
 import { openMeeting, seedDocument, seedMeeting, storedMeeting } from '../support/meetings.ts'
 import { expect, test } from '../support/test.ts'
 import { meetingScreen } from './screen.ts'
@@ -12,7 +13,7 @@ test('a meeting is split, corrected, filed and still so after a restart, then de
   const meeting = await seedMeeting(kelo, app, { upTo: 'text' })
   await seedDocument(kelo, app, { title: 'Устав', text: 'Правила', project: 'Альфа' })
   await page.reload()
-  await openMeeting(page, app, meeting)
+  await card(page, meeting.title).click()
   const { button, tab, editor, menuItem, dialogButton, speakerNames, typeAfter } =
     meetingScreen(page)
   const meetingFiles = () =>
