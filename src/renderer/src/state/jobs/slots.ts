@@ -16,6 +16,8 @@ export interface ImportJob {
   jobId?: string
   /** The import only decodes the file. */
   audioOnly?: boolean
+  /** The error card is the only word of audio that the library lacks, so only the user removes it. */
+  mustBeSeen?: boolean
 }
 
 /** These only keep the books: every job is with the main process from the start. */
@@ -40,11 +42,15 @@ export function errorCard(title: string, message: string): ImportJob {
   return { title, phase: 'error', meetingId: null, message }
 }
 
+export function lostAudioCard(title: string, message: string): ImportJob {
+  return { ...errorCard(title, message), mustBeSeen: true }
+}
+
 /** A new job takes the place of a visible error card, and otherwise waits. */
 export function enqueueOrShow(slots: JobSlots, job: ImportJob): JobSlots {
   const { importJob, queuedRecordingJobs } = slots
-  const isCardFree = !importJob || importJob.phase === 'error'
-  return toSlots(isCardFree ? [job, ...queuedRecordingJobs] : [...allJobs(slots), job])
+  if (importJob?.phase !== 'error') return toSlots([...allJobs(slots), job])
+  return toSlots([job, ...(importJob.mustBeSeen ? allJobs(slots) : queuedRecordingJobs)])
 }
 
 /** Puts `next` wherever `job` is by now, if anywhere. Null drops it. */

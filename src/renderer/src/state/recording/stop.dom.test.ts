@@ -136,6 +136,24 @@ describe('no loss goes unsaid', () => {
     expect(app.reports().at(-1)?.phase).toBe('idle')
   })
 
+  test.each([
+    ['boom', lost('boom')],
+    ['ENOSPC [recording_rescued]', RESCUED],
+    ['boom [recording_kept]', undefined],
+  ])('after "%s", the next job removes the card only if nothing is lost', async (failure, left) => {
+    const app = await startRecordingApp()
+    await app.record()
+    await app.stopRecording()
+    await app.record()
+    await app.answer(failure)
+    await app.stopRecording()
+    expect(app.state().importJob?.phase).toBe('asr')
+
+    await app.answer(MEETING)
+    await app.answerSplit(MEETING)
+    expect(app.state().importJob?.message).toBe(left)
+  })
+
   test('a meeting that comes back without its audio says so', async () => {
     const app = await startRecordingApp()
     await app.record()

@@ -11,7 +11,7 @@ import { transcriptionErrorCode } from '../../lib/errors/analyticsCodes.ts'
 import { logFailure } from '../../lib/errors/logFailure.ts'
 import { takeAllForStop } from '../../lib/recordingNotes.ts'
 import type { Jobs } from '../jobs/jobs.ts'
-import { errorCard, type ImportJob, settleRecordingSlot } from '../jobs/slots.ts'
+import { errorCard, type ImportJob, lostAudioCard, settleRecordingSlot } from '../jobs/slots.ts'
 import type { MeetingList } from '../meetings/meetingList.ts'
 import type { ModuleDeps } from '../moduleDeps.ts'
 import { defaultTitle, type RecordingState } from '../recordingState.ts'
@@ -65,7 +65,7 @@ export function createRecordingStop(deps: StopDeps & { live(): RecordingStart | 
     track('recording_completed', durationOf(stop))
     list.insertMeeting(meeting)
     if (meeting.hasAudio === false) {
-      jobs.add(errorCard(stop.details.title, i18n.t('recording:savedWithoutAudio')))
+      jobs.add(lostAudioCard(stop.details.title, i18n.t('recording:savedWithoutAudio')))
     }
   }
 
@@ -82,7 +82,7 @@ export function createRecordingStop(deps: StopDeps & { live(): RecordingStart | 
       logFailure('stop/save audio-only')(error)
       settle(stop, () => {
         returnToOrigin(stop)
-        jobs.add(errorCard(stop.details.title, stopFailureOf(error, 'save').message))
+        jobs.add(lostAudioCard(stop.details.title, stopFailureOf(error, 'save').message))
       })
     }
   }
@@ -123,9 +123,10 @@ export function createRecordingStop(deps: StopDeps & { live(): RecordingStart | 
         .listMeetings()
         .then((meetings) => store.set({ meetings }), logFailure('listMeetings'))
     }
+    const card = recording === 'kept' ? errorCard : lostAudioCard
     settle(stop, () => {
       returnToOrigin(stop)
-      jobs.replace(job, errorCard(job.title, message))
+      jobs.replace(job, card(job.title, message))
     })
   }
 
