@@ -135,3 +135,18 @@ test('a cancel releases the microphone even when the other recorder fails', asyn
   expect(capture.cancel).toThrow()
   expect(live()).toEqual([])
 })
+
+test('only a microphone that ends by itself counts as lost', async () => {
+  const onLost = vi.fn()
+  for (const end of ['cancel', 'stop'] as const) {
+    const { capture } = setUp()
+    void (await capture.start()).micLost?.then(onLost)
+    await capture[end]()
+  }
+
+  const { capture, mic } = setUp()
+  const { micLost } = await capture.start()
+  mic.recorder?.stop()
+  await expect(micLost).resolves.toBeUndefined()
+  expect(onLost).not.toHaveBeenCalled()
+})

@@ -7,6 +7,8 @@ export interface CaptureHandle {
   startedAt: number
   /** With "unknown", only the microphone is being recorded. */
   systemAudio?: SystemAudioCheck
+  /** Resolves if the microphone drops out in the middle of the recording. */
+  micLost?: Promise<void>
 }
 
 interface Recorders {
@@ -61,7 +63,7 @@ export function createRendererCapture() {
       })
       // Only now, so that both tracks begin together however long the microphone took to open.
       recorders = { mic, system: stream && recordMeetingSound(stream) }
-      return { startedAt: Date.now(), systemAudio: verdict }
+      return { startedAt: Date.now(), systemAudio: verdict, micLost: mic.lost }
     },
 
     async stop(): Promise<WavTracks> {

@@ -5,6 +5,8 @@ const CHUNK_MS = 1000
 
 /** One source being recorded into memory. Both ways of ending it release the source. */
 export interface TrackRecorder {
+  /** Resolves if the recorder ends before it is told to, as when its device is unplugged. */
+  lost: Promise<void>
   pause(): void
   resume(): void
   /** The whole track, which is empty when the source never delivered anything. */
@@ -32,6 +34,10 @@ function startRecorder(source: MediaStream, onChunk: (chunk: Blob) => void): Med
 export function recordStream(source: MediaStream): TrackRecorder {
   const chunks: Blob[] = []
   const recorder = startRecorder(source, (chunk) => chunks.push(chunk))
+  let isWanted = true
+  const lost = new Promise<void>((resolve) => {
+    recorder.addEventListener('stop', () => isWanted && resolve())
+  })
 
   /** The last chunk arrives just before the stop event. */
   function flush(): Promise<unknown> {
@@ -42,6 +48,7 @@ export function recordStream(source: MediaStream): TrackRecorder {
   }
 
   return {
+    lost,
     pause() {
       if (recorder.state === 'recording') recorder.pause()
     },
@@ -49,6 +56,7 @@ export function recordStream(source: MediaStream): TrackRecorder {
       if (recorder.state === 'paused') recorder.resume()
     },
     async stop() {
+      isWanted = false
       try {
         // A recorder whose device was unplugged has stopped by itself, and keeps what it got.
         if (recorder.state !== 'inactive') await flush()
@@ -58,6 +66,7 @@ export function recordStream(source: MediaStream): TrackRecorder {
       }
     },
     cancel() {
+      isWanted = false
       try {
         if (recorder.state !== 'inactive') recorder.stop()
       } finally {

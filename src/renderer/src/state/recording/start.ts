@@ -1,11 +1,13 @@
 import { createGeneration, type IsCurrent } from '../../../../shared/generation.ts'
 import { resetElapsedSec } from '../../audio/recordingClock.ts'
+import { i18n } from '../../i18n/i18n.ts'
 import { logFailure } from '../../lib/errors/logFailure.ts'
 import type { PlaybackController } from '../../lib/playback/controller.ts'
 import { resetRecordingNotes } from '../../lib/recordingNotes.ts'
 import type { Route } from '../appState.ts'
 import type { State } from '../appStore.ts'
 import type { Jobs } from '../jobs/jobs.ts'
+import { lostAudioCard } from '../jobs/slots.ts'
 import type { Models } from '../models.ts'
 import type { ModuleDeps } from '../moduleDeps.ts'
 import { readStoredTranscribeOnStop } from '../preferences.ts'
@@ -29,7 +31,7 @@ export interface RecordingStart {
 }
 
 export interface StartDeps extends ModuleDeps {
-  jobs: Pick<Jobs, 'requireCapacity'>
+  jobs: Pick<Jobs, 'requireCapacity' | 'add'>
   models: Pick<Models, 'requireModels'>
   playback: Pick<PlaybackController, 'setCaptureBlocked'>
 }
@@ -62,12 +64,19 @@ export function createRecordingStart(deps: StartDeps) {
     )
   }
 
+  /** The clock and the meeting sound go on, so nothing else would tell. */
+  function warnOfLostMicrophone(): void {
+    jobs.add(lostAudioCard(store.get().recording.title, i18n.t('recording:micLost')))
+  }
+
   async function startCapture(source: 'window' | 'tray'): Promise<boolean> {
     const access = createRecordingAccess(deps, source)
     try {
       // The tray has made its own, stricter check.
       if (source === 'window' && !(await access.precheckMicrophone())) return false
-      access.reportIfUnknown((await kelo.startCapture('system+mic')).systemAudio)
+      const { systemAudio, micLost } = await kelo.startCapture('system+mic')
+      access.reportIfUnknown(systemAudio)
+      void micLost?.then(warnOfLostMicrophone)
       return true
     } catch (error) {
       if (!access.explainRefusal(error)) logFailure('startCapture')(error)
