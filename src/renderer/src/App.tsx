@@ -11,6 +11,7 @@ import { VerifyEmail } from './screens/verifyEmail/VerifyEmail.tsx'
 import { ImportProgressPill } from './shell/cards/ImportProgressPill.tsx'
 import { ModelDownloadPill } from './shell/cards/ModelDownloadPill.tsx'
 import { PdnConsentAlert } from './shell/cards/PdnConsentAlert.tsx'
+import { RecordingLifeline } from './shell/RecordingLifeline.tsx'
 import { Shell } from './shell/Shell.tsx'
 import { AppProvider } from './state/AppProvider.tsx'
 
@@ -21,9 +22,11 @@ export function App() {
       <div className="window-drag-strip" aria-hidden="true" />
       <LaunchScreen />
       <SessionChecking />
-      <Announcements>
-        <Shell />
-      </Announcements>
+      <RecordingLifeline>
+        <Announcements>
+          <Shell />
+        </Announcements>
+      </RecordingLifeline>
       <ModelDownloadPill />
       <ImportProgressPill />
       <ModelBusyAlert />

@@ -1,0 +1,25 @@
+import { act, screen } from '@testing-library/react'
+import { expect, test } from 'vitest'
+import { RECORDER_API } from '../../../../test/support/page/recordingApp.ts'
+import { renderWithApp } from '../../../../test/support/page/startApp.tsx'
+import { useAppState } from '../state/useApp.ts'
+import { RecordingLifeline } from './RecordingLifeline.tsx'
+
+function BrokenSearch() {
+  if (useAppState((state) => state.route === 'search')) throw new Error('cannot draw')
+  return null
+}
+
+test('a recording can still be stopped and saved after a view has thrown', async () => {
+  const { actions, kelo } = await renderWithApp(
+    <RecordingLifeline>
+      <BrokenSearch />
+    </RecordingLifeline>,
+    { api: { ...RECORDER_API, transcribe: () => new Promise(() => {}) } },
+  )
+  await act(async () => actions.startRecording())
+  act(() => actions.go('search'))
+
+  await act(async () => screen.getByRole('button', { name: 'Остановить и расшифровать' }).click())
+  expect(kelo.transcribe).toHaveBeenCalledOnce()
+})
