@@ -1,6 +1,7 @@
 import { writeSampleRecording } from '../../support/generatedModels/speechWav.ts'
 import { button, setupRow } from '../firstRun/steps.ts'
 import { floatingCard, importDialog } from '../support/imports.ts'
+import { liveTracks, prepareCapture, pressRecord } from '../support/recording.ts'
 import { signIn } from '../support/signIn.ts'
 import { expect, test } from '../support/test.ts'
 
@@ -35,8 +36,10 @@ test('the model pill follows a download through a cancel, a failure and a retry'
   models.setFault('encoder.int8.onnx', { kind: 'stall', until: speech.promise })
   models.setFault('tokenizer.json', { kind: 'stall', until: search.promise })
   await card.getByRole('button', { name: 'Повторить' }).click()
-  await host.openFile(medium)
+  await prepareCapture(page)
+  await pressRecord(page)
   await expect(page.getByRole('dialog')).toHaveAccessibleName('Модель ещё скачивается')
+  expect(await liveTracks(page)).toEqual([])
   speech.resolve()
   await expect(page.getByRole('dialog')).toBeHidden()
 

@@ -1,5 +1,6 @@
 import AxeBuilder from '@axe-core/playwright'
 import type { Page } from '@playwright/test'
+import { button } from '../library/screen.ts'
 import { notesEditor, recordingScreen, startRecording, typeNotes } from '../support/recording.ts'
 import { expect, test } from '../support/test.ts'
 
@@ -7,7 +8,6 @@ const NARROW = { width: 620, height: 560 }
 const WIDE = { width: 1280, height: 800 }
 
 const panel = (page: Page) => page.locator('#recording-notes')
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 
 async function changeMode(page: Page, name: string) {
   await button(page, name).click()

@@ -2,6 +2,8 @@ import fs from 'node:fs'
 import { formatNoteTc } from '@kelo/validation'
 import type { Page } from '@playwright/test'
 import { SAMPLE_SCRIPT } from '../../support/generatedModels/speechWav.ts'
+import { button, card } from '../library/screen.ts'
+import { floatingCard } from '../support/imports.ts'
 import type { RunningKelo } from '../support/kelo.ts'
 import {
   FIRST_LINE_SEC,
@@ -9,6 +11,7 @@ import {
   notesEditor,
   prepareCapture,
   pressRecord,
+  recordButton,
   recordedSec,
   recordingScreen,
   recordMeeting,
@@ -24,20 +27,17 @@ import { expect, test } from '../support/test.ts'
 const TITLE = 'Новая встреча'
 const PAUSE_SEC = 3
 
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
-
 function filesIn(folder: string): string[] {
   if (!fs.existsSync(folder)) return []
   const entries = fs.readdirSync(folder, { recursive: true, withFileTypes: true })
   return entries.filter((entry) => entry.isFile()).map((entry) => entry.name)
 }
 
-async function transcribeLater({ bridge }: RunningKelo, meetingId: string) {
-  const { segments } = await bridge.kelo.transcribeDeferred({
-    meetingId,
-    jobId: crypto.randomUUID(),
-  })
-  return segments.map(({ text }) => text).join(' ')
+/** Has the one meeting in the library transcribed from its own screen. */
+async function transcribeLater(page: Page, offer: string) {
+  await card(page, TITLE).click()
+  await button(page, offer).click()
+  await expect(page.getByRole('main')).toContainText(SAMPLE_SCRIPT[0]?.text ?? 'a first line')
 }
 
 async function untilRecognitionWaits({ host }: RunningKelo) {
@@ -47,7 +47,9 @@ async function untilRecognitionWaits({ host }: RunningKelo) {
 for (const platform of ['darwin', 'win32'] as const) {
   test(`on ${platform}, speech, notes and a pause become a meeting`, async ({ kelo, page }) => {
     const app = await kelo.launch({ platform })
-    await startRecording(page)
+    await prepareCapture(page)
+    await recordButton(page).dblclick()
+    await expect(recordingScreen(page)).toBeVisible()
     expect(await liveTracks(page)).toEqual(['audio', 'audio'])
     await page.getByLabel('название встречи').fill('Планёрка')
     await typeNotes(page, '!бюджет 10к\n')
@@ -96,7 +98,7 @@ test('stopped from the tray on another screen, the audio and the last note are s
 
   const meeting = await storedMeeting(app, { title: TITLE, hasAudio: true })
   expect(meeting).toMatchObject({ segments: [], notes: [{ text: 'недописан', type: 'question' }] })
-  expect(await transcribeLater(app, meeting.id)).toContain(SAMPLE_SCRIPT[0]?.text)
+  await transcribeLater(page, 'Расшифровать')
 })
 
 test('a refused start and a cancel leave no track, file or meeting', async ({ kelo, page }) => {
@@ -110,6 +112,10 @@ test('a refused start and a cancel leave no track, file or meeting', async ({ ke
   await startRecording(page)
   await typeNotes(page, 'лишнее')
   await recordUntil(page, 1)
+  // A track that is stopped ends its recorder just as an unplugged device does.
+  await page.evaluate(() => window.openedTracks?.at(-1)?.stop())
+  await expect(floatingCard(page)).toContainText('Микрофон отключился')
+  await button(page, 'Скрыть').click()
   await button(page, 'Отменить').click()
   await expect(page.getByRole('dialog')).toContainText('Заметки к этой записи тоже удалятся')
   await button(page, 'Удалить запись').click()
@@ -124,7 +130,7 @@ test('a refused start and a cancel leave no track, file or meeting', async ({ ke
   expect(next.segments[0]?.text).toBe(SAMPLE_SCRIPT[0]?.text)
 })
 
-test('an unsaved recording survives a quit, a reload and a crash of recognition', async ({
+test('an unsaved recording survives the cancel of another, a quit, a reload and a crash of recognition', async ({
   kelo,
   page,
 }) => {
@@ -135,6 +141,10 @@ test('an unsaved recording survives a quit, a reload and a crash of recognition'
   await typeNotes(page, 'важное')
   await stopRecording(page)
   await untilRecognitionWaits(app)
+  await startRecording(page)
+  await button(page, 'Отменить').click()
+  await button(page, 'Удалить запись').click()
+  await expect(recordingScreen(page)).toBeHidden()
 
   expect(await app.host.requestQuit()).toBe(false)
   const question = page.waitForEvent('dialog').then((dialog) => dialog.dismiss())
@@ -144,7 +154,9 @@ test('an unsaved recording survives a quit, a reload and a crash of recognition'
 
   const meeting = await storedMeeting(app, { title: TITLE, transcriptStatus: 'error' })
   expect(meeting).toMatchObject({ hasAudio: true, notes: [{ text: 'важное' }] })
-  expect(await transcribeLater(app, meeting.id)).toContain(SAMPLE_SCRIPT[0]?.text)
+  await expect(floatingCard(page)).toContainText('Запись сохранена, но не расшифрована: ')
+  await expect(floatingCard(page)).not.toContainText(/recording_kept|remote method/)
+  await transcribeLater(page, 'Попробовать снова')
 })
 
 test('when the meetings folder cannot be written, the audio is rescued', async ({ kelo, page }) => {
@@ -156,7 +168,34 @@ test('when the meetings folder cannot be written, the audio is rescued', async (
   await recordUntil(page, 1)
   await stopRecording(page)
 
-  await expect
-    .poll(() => filesIn(`${kelo.userData}/unsaved-recordings`))
-    .toEqual([expect.stringMatching(/\.wav$/)])
+  await expect(floatingCard(page)).toContainText('Аудио лежит в папке unsaved-recordings')
+  expect(filesIn(`${kelo.userData}/unsaved-recordings`)).toEqual([expect.stringMatching(/\.wav$/)])
+})
+
+test('a sixth recording has to wait, and a cancel from the card discards only its own', async ({
+  kelo,
+  page,
+}) => {
+  const app = await kelo.launch()
+  const kept = ['b', 'c', 'd', 'e']
+  await app.host.holdWorker('asrWorker')
+  for (const title of ['a', ...kept]) {
+    await startRecording(page)
+    await page.getByLabel('название встречи').fill(title)
+    await recordUntil(page, 1)
+    await stopRecording(page)
+  }
+  await pressRecord(page)
+  await expect(page.getByRole('dialog')).toHaveAccessibleName('Идёт обработка')
+  expect(await liveTracks(page)).toEqual([])
+  await button(page, 'Понятно').click()
+
+  await button(page, 'Отменить расшифровку').click()
+  await button(page, 'Отменить транскрибацию').click()
+  await expect(floatingCard(page)).toContainText('b · Обработка')
+  await app.host.releaseWorker('asrWorker')
+  await expect(floatingCard(page)).toBeHidden({ timeout: 60_000 })
+  const meetings = await app.bridge.kelo.listMeetings()
+  expect(meetings.map(({ title }) => title).sort()).toEqual(kept)
+  await expect.poll(() => filesIn(kelo.tempDir())).toEqual([])
 })

@@ -16,6 +16,7 @@ export const WHOLE_SCRIPT_SEC = 10
 /**
  * Readies the loaded page for the fake devices. Chromium has no audio-only display capture, so a
  * Mac's request gets the given verdict, with a silent track; Windows' request is Chromium's own.
+ * Its loopback says the script too, out of step with the microphone, which is therefore muted.
  */
 export async function prepareCapture(
   page: Page,
@@ -30,9 +31,15 @@ export async function prepareCapture(
       window.openedTracks = [...(window.openedTracks ?? []), ...stream.getTracks()]
       return stream
     }
+    let hasLoopback = false
 
-    devices.getUserMedia = async () => opened(await real.getUserMedia.call(devices, { audio }))
+    devices.getUserMedia = async () => {
+      const microphone = await real.getUserMedia.call(devices, { audio })
+      for (const track of microphone.getTracks()) track.enabled = !hasLoopback
+      return opened(microphone)
+    }
     devices.getDisplayMedia = async (request) => {
+      hasLoopback = Boolean(request?.video)
       if (request?.video || verdict === 'unknown') {
         return opened(await real.getDisplayMedia.call(devices, { ...request, audio }))
       }
@@ -54,10 +61,11 @@ export function liveTracks(page: Page): Promise<string[]> {
 
 export const recordingScreen = (page: Page) => page.locator('main[data-screen=recording]')
 
+export const recordButton = (page: Page) => page.locator('[data-coach=record]')
+
 /** Asks for a recording, whatever comes of it. */
 export async function pressRecord(page: Page): Promise<void> {
-  await page.locator('main[data-screen]').waitFor()
-  await page.evaluate(() => window.__keloTrayStartRecording?.())
+  await recordButton(page).click()
 }
 
 /** Ends on the recording screen, with the fake microphone speaking. */
