@@ -52,6 +52,7 @@ test('a user changes the name and the password, confirms the address, and leaves
   await settings.field('Текущий пароль').fill(account.password)
   await settings.button('Сохранить пароль').click()
   await expect(settings.row('Пароль')).toContainText('Пароль изменён')
+  await expect(settings.button('Сменить пароль')).toBeFocused()
 
   await settings.button('Выйти').click()
   await button(page, 'У меня уже есть аккаунт').click()

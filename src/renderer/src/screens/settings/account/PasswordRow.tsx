@@ -1,6 +1,6 @@
 import { Button } from '@kelo/ui'
 import { PASSWORD_MIN } from '@kelo/validation'
-import { type FormEvent, useState } from 'react'
+import { type FormEvent, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { messageOf } from '../../../lib/errors/ipcError.ts'
 import { logFailure } from '../../../lib/errors/logFailure.ts'
@@ -24,6 +24,7 @@ const refusalOf = (error: unknown): PasswordError =>
 export function PasswordRow() {
   const { t } = useTranslation(['settings', 'common'])
   const { changePassword } = useAppActions()
+  const opener = useRef<HTMLButtonElement>(null)
   const [open, setOpen] = useState(false)
   const [passwords, setPasswords] = useState(BLANK)
   const [attempt, setAttempt] = useState<Attempt>({ is: 'none' })
@@ -39,6 +40,7 @@ export function PasswordRow() {
       setAttempt({ is: 'done' })
       setPasswords(BLANK)
       setOpen(false)
+      opener.current?.focus()
     } catch (error) {
       logFailure('changePassword')(error)
       setAttempt({ is: 'failed', error: refusalOf(error) })
@@ -87,7 +89,13 @@ export function PasswordRow() {
         </>
       }
     >
-      <button type="button" className="btn sm" aria-expanded={open} onClick={() => setOpen(!open)}>
+      <button
+        ref={opener}
+        type="button"
+        className="btn sm"
+        aria-expanded={open}
+        onClick={() => setOpen(!open)}
+      >
         {t(open ? 'common:cancel' : 'account.password.change')}
       </button>
     </Row>
