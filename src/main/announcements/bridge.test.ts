@@ -213,6 +213,20 @@ describe('a dismissal', () => {
     expect(await next.initialize()).toEqual([other])
     expect(anna.dismissedCampaignIds.has(closed.campaignId)).toBe(outcome === 'stays pending')
   })
+
+  test('stays pending when it is the renewal of the tokens that is refused', async () => {
+    const { page, backend, publish, signIn, anna } = await setUp()
+    const closed = publish()
+    await signIn(anna)
+    await page.initialize()
+    await page.dismiss(closed)
+
+    backend.once(DISMISSALS).answer(401)
+    backend.once('POST /auth/refresh').answer(403)
+    await expect(page.refresh()).rejects.toThrow('HTTP 403')
+    await page.refresh()
+    expect([...anna.dismissedCampaignIds]).toEqual([closed.campaignId])
+  })
 })
 
 describe('the turn of a card', () => {

@@ -1,5 +1,5 @@
 import type { AnnouncementFeed, AnnouncementPublication } from '@kelo/validation'
-import { HttpError } from '../backend/errors.ts'
+import { HttpError, TokenRefreshError } from '../backend/errors.ts'
 import { runningCampaigns, staleAt, timeToNextEnd } from './schedule.ts'
 import { type AnnouncementStore, GUEST_NAMESPACE } from './store.ts'
 
@@ -19,7 +19,7 @@ interface Context {
 const PASSING_REFUSALS = [401, 408, 429]
 
 function isRefusedForGood(error: unknown): error is HttpError {
-  if (!(error instanceof HttpError)) return false
+  if (!(error instanceof HttpError) || error instanceof TokenRefreshError) return false
   return error.status >= 400 && error.status < 500 && !PASSING_REFUSALS.includes(error.status)
 }
 

@@ -26,6 +26,9 @@ export class HttpError extends Error {
   }
 }
 
+/** The renewal of the tokens was refused, which says nothing about the request that needed them. */
+export class TokenRefreshError extends HttpError {}
+
 export class SessionExpiredError extends Error {
   override readonly name = 'SessionExpiredError'
 

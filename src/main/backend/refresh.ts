@@ -1,6 +1,11 @@
 import type { IsCurrent } from '../../shared/generation.ts'
 import { type AuthTokens, parseTokens } from './authTokens.ts'
-import { ACCOUNT_CHANGED_MESSAGE, HttpError, KeychainUnavailableError } from './errors.ts'
+import {
+  ACCOUNT_CHANGED_MESSAGE,
+  HttpError,
+  KeychainUnavailableError,
+  TokenRefreshError,
+} from './errors.ts'
 import { assertEpoch, type Epoch, type Session } from './session.ts'
 import type { LoadResult, TokenStore } from './tokenStore.ts'
 import { discard, type Transport } from './transport.ts'
@@ -38,7 +43,7 @@ export function createRefresh({ transport, session, tokenStore }: RefreshDeps) {
     const response = await transport.rawFetch('POST', '/auth/refresh', { body, signal })
     if (response.ok) return parseTokens(response)
     discard(response)
-    throw new HttpError(response.status)
+    throw new TokenRefreshError(response.status)
   }
 
   async function presentStored({ epoch, signal }: RefreshOptions): Promise<AuthTokens> {
