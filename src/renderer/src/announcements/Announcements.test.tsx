@@ -44,6 +44,7 @@ function scriptMain(campaigns: AnnouncementPublication[]) {
     shown: vi.spyOn(bridge, 'shown'),
     notShown: vi.spyOn(bridge, 'notShown'),
     dismiss: vi.spyOn(bridge, 'dismiss'),
+    foreground: vi.spyOn(bridge, 'foreground'),
   }
 }
 
@@ -90,14 +91,31 @@ test.each<[string, Partial<StoredState>]>([
   expect(strip()).toBeNull()
 })
 
-test('nothing is asked for before the session check has ended', async () => {
+test('nothing is asked for before the session check, but a focus during it counts', async () => {
   const main = scriptMain([STRIP])
+  vi.mocked(document.hasFocus).mockReturnValue(false)
   const { store } = await show({ authChecked: false })
+  vi.mocked(document.hasFocus).mockReturnValue(true)
   await happen(focus)
   expect(main.initialize).not.toHaveBeenCalled()
 
   await happen(() => store.set({ authChecked: true }))
-  expect(strip()).not.toBeNull()
+  holdFade()
+  await happen(() => fireEvent.click(closeButton()))
+  expect(strip()?.getAttribute('aria-hidden')).toBe('true')
+})
+
+test('a return to the window as a native dialog closes still ends the absence, once', async () => {
+  const main = scriptMain([STRIP])
+  const { actions } = await show()
+  await happen(blur)
+
+  await happen(() => {
+    invalidate()
+    focus()
+  })
+  await happen(() => actions.go('search'))
+  expect(main.foreground.mock.calls).toEqual([['g2']])
 })
 
 test('a dialog of the user takes both down, and the strip returns after it', async () => {

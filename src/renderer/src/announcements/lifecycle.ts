@@ -50,7 +50,9 @@ export function createAnnouncementLifecycle(bridge: AnnouncementRendererBridge) 
   let generation: string | null = null
   let surroundings: Surroundings | null = null
   let isStarted = false
-  let isFocused = document.hasFocus()
+  let isFocused = false
+  /** The focus came back while no generation was held, so the main process has yet to hear of it. */
+  let owesForeground = false
 
   function beginDataEpoch(): void {
     dataEpoch.next()
@@ -67,6 +69,12 @@ export function createAnnouncementLifecycle(bridge: AnnouncementRendererBridge) 
 
   function tell(news: 'shown' | 'background' | 'foreground'): void {
     if (generation) bridge[news](generation).catch(report)
+  }
+
+  /** Left untold, the time in the foreground would count as part of one long absence. */
+  function tellForeground(): void {
+    owesForeground = generation === null
+    tell('foreground')
   }
 
   const isClearForCard = () =>
@@ -92,6 +100,7 @@ export function createAnnouncementLifecycle(bridge: AnnouncementRendererBridge) 
       if (snapshot.generation !== generation) beginDataEpoch()
       generation = snapshot.generation
       board.apply(snapshot)
+      if (owesForeground && isFocused) tellForeground()
       await offerCard(snapshot, isCurrent)
     } catch (error) {
       if (!isCurrent()) return
@@ -108,7 +117,7 @@ export function createAnnouncementLifecycle(bridge: AnnouncementRendererBridge) 
 
   function onFocus(): void {
     isFocused = true
-    tell('foreground')
+    tellForeground()
     refresh()
   }
 
@@ -127,6 +136,7 @@ export function createAnnouncementLifecycle(bridge: AnnouncementRendererBridge) 
 
     start(): Unsubscribe {
       isStarted = true
+      isFocused = document.hasFocus()
       const stopListening = teardownOf(
         bridge.onInvalidated(onInvalidated),
         onWindow('focus', onFocus),
