@@ -28,7 +28,7 @@ function entryOf(message: AgentMessage): ChatMessage {
 }
 
 interface ConversationDeps extends Pick<AgentDeps, 'store' | 'actions'> {
-  turns: Pick<Turns, 'dropUnsent'>
+  turns: Pick<Turns, 'discardPendingConsent'>
 }
 
 export type Conversations = ReturnType<typeof createConversations>
@@ -40,7 +40,7 @@ export function createConversations({ store, actions, turns }: ConversationDeps)
 
   function replaceThread(activeConversationId: string | null, thread: ChatMessage[]): void {
     threads.next()
-    turns.dropUnsent()
+    turns.discardPendingConsent()
     store.set({ activeConversationId, thread, historyTruncatedHint: false })
   }
 

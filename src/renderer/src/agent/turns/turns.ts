@@ -108,7 +108,7 @@ export function createTurns({ store }: Pick<AgentDeps, 'store'>) {
     },
 
     /** A question that is still at the gate would be asked and stored in the thread that follows. */
-    dropUnsent(): void {
+    discardPendingConsent(): void {
       const turn = pending()
       if (turn?.state.phase === 'consent') end(turn)
     },

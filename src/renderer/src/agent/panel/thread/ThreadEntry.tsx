@@ -5,7 +5,7 @@ import { useTranslation } from 'react-i18next'
 import type { TextKeyOf } from '../../../i18n/i18n.ts'
 import type { ChatMessage } from '../../store/agentState.ts'
 import { MeetingChip } from '../MeetingChip.tsx'
-import { CopyButton } from './CopyButton.tsx'
+import { CopyBtn } from './CopyBtn.tsx'
 import { Sources } from './Sources.tsx'
 import { useEvenReveal } from './useEvenReveal.ts'
 
@@ -36,7 +36,7 @@ function Question({ entry: { q, attachedMeetings }, time }: EntryProps) {
       )}
       <div className="agent-actions">
         <span>{time}</span>
-        <CopyButton text={q} />
+        <CopyBtn text={q} />
       </div>
     </div>
   )
@@ -64,7 +64,7 @@ function Answer({ entry, time, compact }: EntryProps) {
           {budgetNote && <p className="agent-note">{t(BUDGET_NOTE_HINTS[budgetNote])}</p>}
           <Sources entry={entry} compact={compact} />
           <div className="agent-actions">
-            <CopyButton text={a} />
+            <CopyBtn text={a} />
             <span>{time}</span>
           </div>
         </>

@@ -15,7 +15,7 @@ export function CopyMark({ children }: { children: ReactNode }) {
   return <MarkContext value={value}>{children}</MarkContext>
 }
 
-export function CopyButton({ text }: { text: string }) {
+export function CopyBtn({ text }: { text: string }) {
   const { t } = useTranslation('agentPanel')
   const [markedId, mark] = use(MarkContext)
   const buttonId = useId()
