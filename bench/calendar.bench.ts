@@ -27,6 +27,7 @@ const ICS_INPUTS: Input[] = [
   ['a real feed', '', `${anEvent({ start: 0, description: 'a, b', attendees: ATTENDEES })}\r\n`],
   ['one folded line', 'BEGIN:VEVENT\nDESCRIPTION:', 'x\r\n '],
   ['escapes', 'BEGIN:VEVENT\nSUMMARY:', '\\\\n '],
+  ['control characters', 'BEGIN:VEVENT\nDESCRIPTION:', '\r\u0001a'],
   ['quoted parameters', 'BEGIN:VEVENT\nATTENDEE', ';CN="a:b"', ':x'],
   ['exclusions', 'BEGIN:VEVENT\nEXDATE:', '20260310T100000Z,'],
 ]

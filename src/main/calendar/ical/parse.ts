@@ -94,9 +94,7 @@ function readProperty(event: Draft, property: Property): void {
       event.recurrenceId = parseIcsDateToken(value, parameters)
       break
     case 'EXDATE':
-      for (const token of value.split(',')) {
-        if (token !== '') event.exdates.push(parseIcsDateToken(token, parameters))
-      }
+      addExclusions(event.exdates, property)
       break
     case 'STATUS':
       event.status = value
@@ -107,6 +105,15 @@ function readProperty(event: Draft, property: Property): void {
     case 'ATTENDEE':
       if (event.attendees.length < MAX_ATTENDEES_PER_EVENT) event.attendees.push(attendee(property))
       break
+  }
+}
+
+function addExclusions(exdates: IcsDateValue[], { parameters, value }: Property): void {
+  for (const token of value.split(',')) {
+    if (token === '') continue
+    exdates.push(parseIcsDateToken(token, parameters))
+    // Millions of pieces that name no day fit on a line, and one makes the series unusable.
+    if (token.length <= 'YYYYMM'.length) return
   }
 }
 
