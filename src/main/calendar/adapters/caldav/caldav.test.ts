@@ -103,7 +103,7 @@ describe('servers that Radicale cannot play', () => {
   test.each<[string, Script, string]>([
     [
       'the well-known address',
-      { 'PROPFIND /': 405, 'PROPFIND /.well-known/caldav': link('calendar-home-set', '/home/') },
+      { 'PROPFIND /': 503, 'PROPFIND /.well-known/caldav': link('calendar-home-set', '/home/') },
       'team,work',
     ],
     [
@@ -127,6 +127,8 @@ describe('servers that Radicale cannot play', () => {
     ['REPORT /home/work/', 429, 'unreachable'],
     ['PROPFIND /home/', 408, 'unreachable'],
     ['PROPFIND /me/', 502, 'unreachable'],
+    ['PROPFIND /', 503, 'unreachable'],
+    ['PROPFIND /', 501, ''],
   ])('%s answering %i gives "%s"', async (question, status, expected) => {
     expect(await scripted({ ...WALK, 'REPORT /': '', [question]: status }).list()).toBe(expected)
   })
