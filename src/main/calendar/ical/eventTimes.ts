@@ -32,7 +32,7 @@ export function zoneOf(value: IcsDateValue, findZone: FindZone): Zone | undefine
 
 /** A value without a zone is read as UTC, so that it is the same wherever the reader is. */
 export function instantOf(value: IcsDateValue, findZone: FindZone): number {
-  return (zoneOf(value, findZone) ?? UTC).toInstant(wallClockOf(value))
+  return (zoneOf(value, findZone) ?? UTC).zonedWallTimeToUtc(wallClockOf(value))
 }
 
 export function spanOf({ dtstart, dtend, durationMs = 0 }: RawVEvent, findZone: FindZone): Span {

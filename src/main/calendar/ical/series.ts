@@ -41,15 +41,15 @@ export function expandSeries({ master, overrides }: Series, options: SeriesOptio
 
   /** Where the series or the value has no zone, the digits are all that the two share. */
   const instantInSeries = (value: IcsDateValue) =>
-    ((ownZone && zoneOf(value, findZone)) ?? zone).toInstant(wallClockOf(value))
+    ((ownZone && zoneOf(value, findZone)) ?? zone).zonedWallTimeToUtc(wallClockOf(value))
 
   const lastStart = rule.until ? instantInSeries(inclusiveEnd(rule.until)) : Infinity
-  const from = Math.max(zone.toWallClock(window.start) - length, firstStart)
-  const to = Math.min(zone.toWallClock(window.end), lastStart + ZONE_MARGIN_MS)
+  const from = Math.max(zone.utcToZonedWallClock(window.start) - length, firstStart)
+  const to = Math.min(zone.utcToZonedWallClock(window.end), lastStart + ZONE_MARGIN_MS)
   const starts = rule
     .between(from, to)
     .slice(0, budget + 1)
-    .map(zone.toInstant)
+    .map(zone.zonedWallTimeToUtc)
     .filter((start) => start <= lastStart)
 
   const excluded = new Set(exclusionsNear(master.exdates, from, to).map(instantInSeries))

@@ -7,15 +7,18 @@ import { DAY_MS } from './values.ts'
  * instant at which a clock in UTC would show the same digits.
  */
 export interface Zone {
-  toWallClock(instant: number): number
+  utcToZonedWallClock(instant: number): number
   /** A repeated reading means its first occurrence; a skipped one takes the earlier offset. */
-  toInstant(wallClock: number): number
+  zonedWallTimeToUtc(wallClock: number): number
 }
 
 /** Throws for a name that is neither an IANA zone nor a Windows one. */
 export type FindZone = (tzid: string) => Zone
 
-export const UTC: Zone = { toWallClock: (instant) => instant, toInstant: (wallClock) => wallClock }
+export const UTC: Zone = {
+  utcToZonedWallClock: (instant) => instant,
+  zonedWallTimeToUtc: (wallClock) => wallClock,
+}
 
 const WHOLE_WORLD = '001'
 const IANA_BY_WINDOWS_NAME = new Map(
@@ -46,9 +49,9 @@ function ianaZone(timeZone: string): Zone {
   }
 
   return {
-    toWallClock: (instant) => instant + offsetAt(instant),
+    utcToZonedWallClock: (instant) => instant + offsetAt(instant),
 
-    toInstant(wallClock) {
+    zonedWallTimeToUtc(wallClock) {
       const before = offsetAt(wallClock - DAY_MS)
       const after = offsetAt(wallClock + DAY_MS)
       const holds = (offset: number) => offsetAt(wallClock - offset) === offset
