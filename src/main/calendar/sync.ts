@@ -91,6 +91,10 @@ export function createSync({ connections, cache, adapter, push, now }: SyncDeps)
   return {
     syncConnection,
     pushEventsUpdated,
+    /** One connection's failure neither stops nor fails the others. */
+    async syncAll(): Promise<void> {
+      await Promise.allSettled(connections.list().map((row) => syncConnection(row.connectionId)))
+    },
     isSyncInFlight: () => inFlight.size > 0,
 
     syncStaleInBackground(): void {

@@ -43,7 +43,7 @@ test.each([
   ['holds no JSON', 'hunter2', true],
   ['holds no list', '{}', true],
   ["waits for the system's key", JSON.stringify([feed('a')]), false],
-])('leaves alone a file that %s', (_, content, isAvailable) => {
+])('leaves alone, until it is cleared, a file that %s', (_, content, isAvailable) => {
   const { store, plant, secrets, file } = setUp()
   const log = vi.spyOn(console, 'error')
   plant(content)
@@ -53,4 +53,7 @@ test.each([
   expect([store.list(), store.upsert(feed('b')), store.remove('a')]).toEqual([[], false, false])
   expect(fs.readFileSync(file)).toEqual(before)
   expect(log.mock.calls.join()).not.toContain('hunter2')
+
+  store.clear()
+  expect(fs.existsSync(file)).toBe(false)
 })

@@ -33,6 +33,8 @@ export interface ConnectionStore {
   upsert(secret: CalendarSecret): boolean
   /** False when the entry may still be on the disk. Throws when the write fails. */
   remove(connectionId: string): boolean
+  /** For maintenance: the only way to be rid of a file that cannot be read. Never throws. */
+  clear(): void
 }
 
 interface ConnectionStoreDeps {
@@ -80,6 +82,15 @@ export function createConnectionStore({
       if (!entries) return false
       const others = entries.filter((entry) => entry.connectionId !== connectionId)
       return others.length === entries.length || write(others)
+    },
+
+    clear() {
+      try {
+        fs.rmSync(file, { force: true })
+      } catch (error) {
+        const summary = safeErrorSummary(error)
+        console.error('Kelo: failed to clear stored calendar connection secrets', summary)
+      }
     },
   }
 }
