@@ -2,7 +2,7 @@ import fs from 'node:fs'
 import os from 'node:os'
 import path from 'node:path'
 import { createAudioSchemeHandler } from '../src/main/app/schemes/audioScheme.ts'
-import { meetingAudioUrl } from '../src/shared/meetingAudioUrl.ts'
+import { meetingAudioUrl } from '../src/shared/meetings/meetingAudioUrl.ts'
 import { type Benchmark, medianMs } from './harness.ts'
 
 const BYTES_PER_MINUTE = 60 * 16_000 * 2

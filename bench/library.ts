@@ -3,8 +3,8 @@
 import type { Meeting, Segment } from '@kelo/shared-types'
 import { formatNoteTc } from '@kelo/validation'
 import type { MeetingStoreDb } from '../src/main/store/meetingStoreDb.ts'
-import { formatDate, formatDateLabel, formatTime } from '../src/shared/meetingDate.ts'
-import { paletteColor } from '../src/shared/palette.ts'
+import { formatDate, formatDateLabel, formatTime } from '../src/shared/meetings/meetingDate.ts'
+import { paletteColor } from '../src/shared/meetings/palette.ts'
 import { aMeeting } from '../test/support/builders.ts'
 
 /** Three meetings in four belong to the first project. */

@@ -1,5 +1,5 @@
 import path from 'node:path'
-import { AUDIO_SCHEME } from '../../shared/meetingAudioUrl.ts'
+import { AUDIO_SCHEME } from '../../shared/meetings/meetingAudioUrl.ts'
 import { settleLeftoverAudio } from '../audio/leftovers.ts'
 import { registerIpc } from '../ipc/registerIpc.ts'
 import type { KeloMain } from '../keloApi/contract.ts'

@@ -1,5 +1,10 @@
 import type { Meeting } from '@kelo/shared-types'
-import { dateGroup, formatDate, formatDateLabel, formatTime } from '../../shared/meetingDate.ts'
+import {
+  dateGroup,
+  formatDate,
+  formatDateLabel,
+  formatTime,
+} from '../../shared/meetings/meetingDate.ts'
 import { timeOrderedId } from '../util/timeOrderedId.ts'
 import type { NewMeetingRequest, TranscribedAudio } from './records.ts'
 import { wavDurationSec } from './wav.ts'

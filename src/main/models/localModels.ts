@@ -1,9 +1,9 @@
 import type { TextEmbedder } from '../store/vectors/vectorIndex.ts'
 import type { IndexerModel } from '../store/vectors/vectorIndexer.ts'
-import { EmbeddingModelManager } from './embedding/EmbeddingModelManager.ts'
+import { EmbeddingModelManager } from './embedding/embeddingModelManager.ts'
 import { createTextEmbedder } from './embedding/embedText.ts'
-import { ModelManager, type ModelManagerOpts } from './ModelManager.ts'
 import { buildManifests } from './manifest.ts'
+import { ModelManager, type ModelManagerOpts } from './modelManager.ts'
 import { builtInPins, readPinsFile } from './pins.ts'
 import type { ModelSettings } from './settings.ts'
 

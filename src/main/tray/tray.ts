@@ -1,7 +1,7 @@
 import type { RecordingStatus } from '@kelo/validation'
 import type { KeloApi } from '../../shared/api/index.ts'
 import { createGeneration } from '../../shared/generation.ts'
-import { DEFAULT_PROJECT_NAME } from '../../shared/projects.ts'
+import { DEFAULT_PROJECT_NAME } from '../../shared/meetings/projects.ts'
 import type { TrayRecordingOptions } from '../../shared/trayStart.ts'
 import type { Machine } from '../shell/shell.ts'
 import type { SystemTray } from '../shell/systemTray.ts'

@@ -1,6 +1,6 @@
 import fs from 'node:fs'
 import type { Meeting } from '@kelo/shared-types'
-import { projectOf } from '../../shared/projects.ts'
+import { projectOf } from '../../shared/meetings/projects.ts'
 import type { Deletion } from './deletion.ts'
 import type { MeetingEdits } from './meetingEdits.ts'
 import type { StoreParts } from './storeParts.ts'

@@ -9,7 +9,7 @@ import {
 import type { MeetingStoreDb } from '../../main/store/meetingStoreDb.ts'
 import type { FolderOwner } from '../../main/store/tables/folders.ts'
 import { isInsideRoot } from '../../main/util/isInsideRoot.ts'
-import { projectOf } from '../../shared/projects.ts'
+import { projectOf } from '../../shared/meetings/projects.ts'
 
 export type Layout = ReturnType<typeof createLayout>
 

@@ -1,6 +1,6 @@
 import type { Meeting } from '@kelo/shared-types'
 import type { CalendarLink } from '../../main/store/operations/annotations.ts'
-import { projectOf } from '../../shared/projects.ts'
+import { projectOf } from '../../shared/meetings/projects.ts'
 import { timedNoteDisplay } from './noteDisplay.ts'
 import type { StoreParts } from './storeParts.ts'
 

@@ -1,7 +1,7 @@
 import path from 'node:path'
 import type { Meeting } from '@kelo/shared-types'
 import type { FolderMove } from '../../main/store/tables/folders.ts'
-import { projectOf } from '../../shared/projects.ts'
+import { projectOf } from '../../shared/meetings/projects.ts'
 import { moveFolder } from './disk.ts'
 import type { StoreParts } from './storeParts.ts'
 

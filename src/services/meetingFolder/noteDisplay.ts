@@ -1,4 +1,9 @@
-import { dateGroup, formatDate, formatDateLabel, formatTime } from '../../shared/meetingDate.ts'
+import {
+  dateGroup,
+  formatDate,
+  formatDateLabel,
+  formatTime,
+} from '../../shared/meetings/meetingDate.ts'
 
 /** The date fields of a document that is scheduled at `start`, shaped like a recording's. */
 export function timedNoteDisplay(start: Date, durationMin: number) {

@@ -1,7 +1,7 @@
 import fs from 'node:fs'
 import path from 'node:path'
 import { isMonthFolderName, projectNameExists } from '../../main/store/files/paths.ts'
-import { DEFAULT_PROJECT_NAME } from '../../shared/projects.ts'
+import { DEFAULT_PROJECT_NAME } from '../../shared/meetings/projects.ts'
 import type { Deletion } from './deletion.ts'
 import { removeFolderIfEmpty } from './disk.ts'
 import { PROJECT_INDEX_FILE } from './fileWrites.ts'

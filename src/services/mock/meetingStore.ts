@@ -9,9 +9,9 @@ import type {
   SetMeetingProjectRequest,
   SetMeetingTagsRequest,
 } from '@kelo/validation'
-import { compareMeetingsByRecency } from '../../shared/meetingOrder.ts'
-import { nextSpeaker } from '../../shared/nextSpeaker.ts'
-import { normalizeTags } from '../../shared/tags.ts'
+import { compareMeetingsByRecency } from '../../shared/meetings/meetingOrder.ts'
+import { nextSpeaker } from '../../shared/meetings/nextSpeaker.ts'
+import { normalizeTags } from '../../shared/meetings/tags.ts'
 import { seedMeetings } from './seed/meetings.ts'
 import { DEFAULT_SUMMARY } from './seed/summaries.ts'
 import { seedTasks } from './seed/tasks.ts'

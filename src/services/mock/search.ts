@@ -1,8 +1,8 @@
 import type { Meeting, SearchHit } from '@kelo/shared-types'
 import type { SearchRequest } from '@kelo/validation'
-import { compareMeetingsByRecency } from '../../shared/meetingOrder.ts'
-import { projectOf } from '../../shared/projects.ts'
-import { matchesAnyTag } from '../../shared/tags.ts'
+import { compareMeetingsByRecency } from '../../shared/meetings/meetingOrder.ts'
+import { projectOf } from '../../shared/meetings/projects.ts'
+import { matchesAnyTag } from '../../shared/meetings/tags.ts'
 
 const FRAGMENTS_PER_HIT = 3
 

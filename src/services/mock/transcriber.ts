@@ -1,6 +1,6 @@
 import type { Meeting } from '@kelo/shared-types'
 import type { TranscribeRequest } from '@kelo/validation'
-import { PALETTE } from '../../shared/palette.ts'
+import { PALETTE } from '../../shared/meetings/palette.ts'
 
 export type DraftRequest = Pick<TranscribeRequest, 'project' | 'elapsedSec'> &
   Partial<Pick<TranscribeRequest, 'participantCount' | 'notes'>>

@@ -1,5 +1,5 @@
 import type { Meeting } from '@kelo/shared-types'
-import { formatDate, formatDateLabel, formatTime } from '../meetingDate.ts'
+import { formatDate, formatDateLabel, formatTime } from '../meetings/meetingDate.ts'
 import { DEMO_PARAGRAPHS } from './narration.ts'
 
 /** Generated meeting ids hold no hyphen, so this one never collides with them. */

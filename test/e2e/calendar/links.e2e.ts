@@ -1,6 +1,6 @@
 import fs from 'node:fs'
 import type { Page } from '@playwright/test'
-import { formatDate } from '../../../src/shared/meetingDate.ts'
+import { formatDate } from '../../../src/shared/meetings/meetingDate.ts'
 import { anEvent } from '../../support/calendar/events.ts'
 import { writeSampleRecording } from '../../support/generatedModels/speechWav.ts'
 import { confirmImport, importDialog } from '../support/imports.ts'

@@ -1,5 +1,5 @@
 import fs from 'node:fs'
-import { formatDate } from '../../../src/shared/meetingDate.ts'
+import { formatDate } from '../../../src/shared/meetings/meetingDate.ts'
 import { anEvent } from '../../support/calendar/events.ts'
 import { expectAccessible } from '../library/screen.ts'
 import { importDialog } from '../support/imports.ts'

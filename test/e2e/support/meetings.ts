@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import fs from 'node:fs'
 import type { Meeting } from '@kelo/shared-types'
 import { expect, type Page } from '@playwright/test'
-import { DEFAULT_PROJECT_NAME } from '../../../src/shared/projects.ts'
+import { DEFAULT_PROJECT_NAME } from '../../../src/shared/meetings/projects.ts'
 import {
   SAMPLE_SCRIPT,
   type ScriptLine,

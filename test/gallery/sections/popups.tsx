@@ -6,7 +6,7 @@ import { MergeMenu } from '../../../src/renderer/src/components/menus/MergeMenu.
 import { SpeakerMenu } from '../../../src/renderer/src/components/menus/SpeakerMenu.tsx'
 import { Select } from '../../../src/renderer/src/components/select/Select.tsx'
 import { tip, tipIfClipped, tipReason } from '../../../src/renderer/src/components/tooltip/tip.ts'
-import { PALETTE } from '../../../src/shared/palette.ts'
+import { PALETTE } from '../../../src/shared/meetings/palette.ts'
 import { report } from '../report.ts'
 import { Specimen, sample } from '../specimen.tsx'
 

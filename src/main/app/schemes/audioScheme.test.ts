@@ -2,7 +2,7 @@ import fs from 'node:fs'
 import path from 'node:path'
 import { expect, test } from 'vitest'
 import { tempDir } from '../../../../test/support/tempDir.ts'
-import { meetingAudioUrl } from '../../../shared/meetingAudioUrl.ts'
+import { meetingAudioUrl } from '../../../shared/meetings/meetingAudioUrl.ts'
 import { createAudioSchemeHandler } from './audioScheme.ts'
 
 const ID = 'Встреча A1'

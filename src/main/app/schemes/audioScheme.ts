@@ -1,6 +1,6 @@
 import fs from 'node:fs'
 import { Readable } from 'node:stream'
-import { meetingIdFromAudioUrl } from '../../../shared/meetingAudioUrl.ts'
+import { meetingIdFromAudioUrl } from '../../../shared/meetings/meetingAudioUrl.ts'
 import type { SchemeHandler } from '../../shell/shell.ts'
 
 /** Inclusive offsets. Absent when there is no usable header, and the whole file is served. */

@@ -1,4 +1,4 @@
-import { AUDIO_SCHEME } from '../../../shared/meetingAudioUrl.ts'
+import { AUDIO_SCHEME } from '../../../shared/meetings/meetingAudioUrl.ts'
 import { APP_SCHEME } from './appScheme.ts'
 
 export const PRIVILEGED_SCHEMES = [

@@ -1,6 +1,6 @@
 import type { Segment, Speaker } from '@kelo/shared-types'
 import { formatNoteTc } from '@kelo/validation'
-import { paletteColor } from '../../../shared/palette.ts'
+import { paletteColor } from '../../../shared/meetings/palette.ts'
 import type { DiarSegment, WordTs } from '../records.ts'
 import type { Wav } from '../wav.ts'
 import { applyCorrections, type Corrections } from './corrections.ts'

@@ -1,7 +1,7 @@
 import type { AppSettings } from '@kelo/shared-types'
 import type { RealMeetingStore } from '../../../services/meetingFolder/realMeetingStore.ts'
 import { errorMessage } from '../../../shared/errors.ts'
-import type { ModelManager } from '../../models/ModelManager.ts'
+import type { ModelManager } from '../../models/modelManager.ts'
 import type { Settings } from '../../settings/settings.ts'
 import type { Dialogs, LoginItem, Opener } from '../../shell/shell.ts'
 import type { Translator } from '../../texts/translator.ts'

@@ -3,7 +3,7 @@
 
 import type { DiarSegment } from '../../asr/records.ts'
 import { DiarWorkerHost } from '../../asr/worker/diarHost.ts'
-import type { ModelManager } from '../../models/ModelManager.ts'
+import type { ModelManager } from '../../models/modelManager.ts'
 import type { Workers } from '../../shell/shell.ts'
 
 const DIAR_RUN_UNCLAIMED_MS = 600_000

@@ -1,5 +1,5 @@
 import type { ModelStatus } from '@kelo/shared-types'
-import type { ModelManager } from '../../models/ModelManager.ts'
+import type { ModelManager } from '../../models/modelManager.ts'
 import type { VectorIndexer } from '../../store/vectors/vectorIndexer.ts'
 import type { Members } from '../members.ts'
 

@@ -13,7 +13,7 @@ import {
 } from '../../../../test/support/facade/testFacade.ts'
 import { SAMPLE_SCRIPT, speechWav } from '../../../../test/support/generatedModels/speechWav.ts'
 import { opusTrack } from '../../../../test/support/media.ts'
-import { clockTime, formatDate } from '../../../shared/meetingDate.ts'
+import { clockTime, formatDate } from '../../../shared/meetings/meetingDate.ts'
 import { resolveRecordingStartMs } from './recordingStart.ts'
 
 const HOUR_MS = 3_600_000

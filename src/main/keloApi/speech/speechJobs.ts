@@ -1,5 +1,5 @@
 import { AsrWorkerHost } from '../../asr/worker/asrHost.ts'
-import type { ModelManager } from '../../models/ModelManager.ts'
+import type { ModelManager } from '../../models/modelManager.ts'
 import type { Workers } from '../../shell/shell.ts'
 import { createAbortTracker } from '../abortTracker.ts'
 import { createDiarRuns } from './diarRuns.ts'

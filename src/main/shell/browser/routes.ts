@@ -2,7 +2,7 @@ import fs from 'node:fs'
 import type { IncomingMessage } from 'node:http'
 import path from 'node:path'
 import { HOST_PATHS, type HostInfo } from '../../../shared/browserHost/protocol.ts'
-import { MEETING_AUDIO_BASE } from '../../../shared/meetingAudioUrl.ts'
+import { MEETING_AUDIO_BASE } from '../../../shared/meetings/meetingAudioUrl.ts'
 import type { SchemeHandler } from '../shell.ts'
 import type { Transfers } from './transfers.ts'
 

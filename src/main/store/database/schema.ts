@@ -1,5 +1,5 @@
 import { EMBEDDING_DIM } from '@kelo/shared-types'
-import { DEFAULT_PROJECT_NAME } from '../../../shared/projects.ts'
+import { DEFAULT_PROJECT_NAME } from '../../../shared/meetings/projects.ts'
 
 export const SEARCH_FTS_DDL = `
   CREATE VIRTUAL TABLE IF NOT EXISTS search_fts USING fts5(

@@ -5,8 +5,8 @@ import {
   usedParticipantIds,
 } from '@kelo/shared-types'
 import { sortNotes } from '@kelo/validation'
-import { noteExportLine } from '../../../shared/noteLine.ts'
-import { projectOf } from '../../../shared/projects.ts'
+import { noteExportLine } from '../../../shared/meetings/noteLine.ts'
+import { projectOf } from '../../../shared/meetings/projects.ts'
 import { speakerName } from '../speakerName.ts'
 
 // These documents are for people and other tools. Kelo never reads them back, and their fixed

@@ -1,5 +1,5 @@
 import type { Meeting, Task } from '@kelo/shared-types'
-import { normalizeTags } from '../../../shared/tags.ts'
+import { normalizeTags } from '../../../shared/meetings/tags.ts'
 import { transact } from '../database/sqlite.ts'
 import { meetingRelFolder } from '../files/paths.ts'
 import { meetingToRow } from '../tables/meetingRecord.ts'

@@ -2,7 +2,7 @@ import type { Meeting } from '@kelo/shared-types'
 import { expect, test } from 'vitest'
 import { aMeeting, aSegment, aSpeaker } from '../../../../test/support/builders.ts'
 import { openTestDb } from '../../../../test/support/testStores.ts'
-import { PALETTE, paletteColor } from '../../../shared/palette.ts'
+import { PALETTE, paletteColor } from '../../../shared/meetings/palette.ts'
 
 const speaker = (n: number) =>
   aSpeaker({ id: `s${n}`, name: `Спикер ${n}`, color: paletteColor(n - 1) })

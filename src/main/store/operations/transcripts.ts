@@ -8,7 +8,7 @@ import {
   usedSpeakers,
 } from '@kelo/shared-types'
 import { MAX_PARTICIPANTS } from '@kelo/validation'
-import { nextSpeaker } from '../../../shared/nextSpeaker.ts'
+import { nextSpeaker } from '../../../shared/meetings/nextSpeaker.ts'
 import type { Tables } from '../tables/tables.ts'
 
 export function transcriptOperations({ db, meetings, searchRows, transcriptRows, change }: Tables) {

@@ -1,5 +1,5 @@
 import type { SearchFragment, SearchHit } from '@kelo/shared-types'
-import { compareMeetingsByRecency } from '../../../shared/meetingOrder.ts'
+import { compareMeetingsByRecency } from '../../../shared/meetings/meetingOrder.ts'
 import type { MeetingReads } from '../tables/meetingReads.ts'
 import type { Scores } from './rankFusion.ts'
 import type { Scope, TaggedMeeting } from './searchReads.ts'

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { DiarizationStatus, Meeting, MeetingKind, TranscriptStatus } from '@kelo/shared-types'
 import { ingestNotes } from '@kelo/validation'
-import { projectOf } from '../../../shared/projects.ts'
+import { projectOf } from '../../../shared/meetings/projects.ts'
 import { jsonParse, jsonStrings } from '../database/sqlite.ts'
 import { meetingRelFolder } from '../files/paths.ts'
 

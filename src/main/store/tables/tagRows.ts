@@ -1,4 +1,4 @@
-import { normalizeTags } from '../../../shared/tags.ts'
+import { normalizeTags } from '../../../shared/meetings/tags.ts'
 import { type Connection, jsonStrings, transact } from '../database/sqlite.ts'
 
 /** Mirrors each meeting's `tags` column into `meeting_tags`, where search can look tags up. */

@@ -1,4 +1,4 @@
-import { isWindows } from '../lib/platform.ts'
+import { isWindows } from '../lib/browser/platform.ts'
 
 /** None of the reasons for "unknown" proves a refusal, so none of them blocks a recording. */
 export type SystemAudioCheck =

@@ -1,5 +1,5 @@
 import { isLocale, type Locale, toLocale } from '../../../shared/locale.ts'
-import { readStored, writeStored } from '../lib/storage.ts'
+import { readStored, writeStored } from '../lib/browser/storage.ts'
 import { i18n } from './i18n.ts'
 
 const STORAGE_KEY = 'kelo.locale'

@@ -1,5 +1,5 @@
-import { DEFAULT_PROJECT_NAME } from '../../../shared/projects.ts'
-import { darkSchemeQuery } from '../lib/colorScheme.ts'
+import { DEFAULT_PROJECT_NAME } from '../../../shared/meetings/projects.ts'
+import { darkSchemeQuery } from '../lib/browser/colorScheme.ts'
 import type { StoredState } from './appState.ts'
 import { NO_SEQUENCE } from './firstSteps/coachState.ts'
 import { readShowMyRecordings, readStoredDefaultProject, readStoredTheme } from './preferences.ts'

@@ -1,6 +1,6 @@
 import { THEME_MODES, type ThemeMode } from '@kelo/shared-types'
-import { DEFAULT_PROJECT_NAME } from '../../../shared/projects.ts'
-import { readStored, writeStored } from '../lib/storage.ts'
+import { DEFAULT_PROJECT_NAME } from '../../../shared/meetings/projects.ts'
+import { readStored, writeStored } from '../lib/browser/storage.ts'
 
 // The theme boot script reads this key too, by the same rule.
 const THEME = 'kelo.theme'

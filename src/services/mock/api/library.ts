@@ -1,5 +1,5 @@
 import type { KeloApi } from '../../../shared/api/index.ts'
-import { DEFAULT_PROJECT_NAME, projectOf } from '../../../shared/projects.ts'
+import { DEFAULT_PROJECT_NAME, projectOf } from '../../../shared/meetings/projects.ts'
 import type { MockMeetingStore } from '../meetingStore.ts'
 import { mockSearch } from '../search.ts'
 

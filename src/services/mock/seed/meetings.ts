@@ -1,5 +1,5 @@
 import type { Meeting } from '@kelo/shared-types'
-import { PALETTE } from '../../../shared/palette.ts'
+import { PALETTE } from '../../../shared/meetings/palette.ts'
 import { BUDGET_SUMMARY, DESIGN_REVIEW_SUMMARY, PRODUCT_SYNC_SUMMARY } from './summaries.ts'
 
 /** A meeting without the ids, which follow from the order of its lists. */

@@ -1,5 +1,5 @@
 import { addDays, startOfWeekMonday } from '../../../../shared/localDays.ts'
-import { formatDate } from '../../../../shared/meetingDate.ts'
+import { formatDate } from '../../../../shared/meetings/meetingDate.ts'
 
 /** Local calendar dates as "YYYY-MM-DD"; both days belong to the range. */
 export interface DateRange {

@@ -1,6 +1,6 @@
 import type { ModelDescriptor } from '@kelo/shared-types'
 import type { AgentHistoryTurn } from '@kelo/validation'
-import { DEFAULT_PROJECT_NAME } from '../../../../shared/projects.ts'
+import { DEFAULT_PROJECT_NAME } from '../../../../shared/meetings/projects.ts'
 import type { State } from '../../state/appStore.ts'
 import { assembleAgentContext } from '../context/assemble.ts'
 import { computeFragmentCharBudget, contextCeiling } from '../context/budget.ts'

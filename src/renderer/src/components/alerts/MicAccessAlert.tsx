@@ -1,7 +1,7 @@
 import { useId } from 'react'
 import { Trans, useTranslation } from 'react-i18next'
+import { isWindows } from '../../lib/browser/platform.ts'
 import { logFailure } from '../../lib/errors/logFailure.ts'
-import { isWindows } from '../../lib/platform.ts'
 import type { MissingAccess } from '../../state/appState.ts'
 import { useAppActions, useAppState } from '../../state/useApp.ts'
 import { Modal } from '../modal/Modal.tsx'

@@ -1,6 +1,6 @@
 import { Icon } from '@kelo/ui'
 import { useTranslation } from 'react-i18next'
-import { formatDate } from '../../../../shared/meetingDate.ts'
+import { formatDate } from '../../../../shared/meetings/meetingDate.ts'
 import { formatLocale } from '../../i18n/i18n.ts'
 import { daysOf, monthLabel, monthOf, weekdayColumn, weekdayNames } from './monthGrid.ts'
 

@@ -1,4 +1,4 @@
-import { formatDate } from '../../../../shared/meetingDate.ts'
+import { formatDate } from '../../../../shared/meetings/meetingDate.ts'
 
 const WEEK_DAYS = 7
 

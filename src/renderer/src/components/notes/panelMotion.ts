@@ -1,5 +1,5 @@
 import { flushSync } from 'react-dom'
-import { REDUCED_MOTION } from '../../lib/reducedMotion.ts'
+import { REDUCED_MOTION } from '../../lib/browser/reducedMotion.ts'
 
 export type NotesMode = 'ordinary' | 'collapsed' | 'expanded'
 

@@ -1,5 +1,5 @@
 import { type MouseEvent, useLayoutEffect, useRef, useState } from 'react'
-import { prefersReducedMotion } from '../../lib/reducedMotion.ts'
+import { prefersReducedMotion } from '../../lib/browser/reducedMotion.ts'
 import {
   createPanelMotion,
   type NotesMode,

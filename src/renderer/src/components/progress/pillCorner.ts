@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { readStored, writeStored } from '../../lib/storage.ts'
+import { readStored, writeStored } from '../../lib/browser/storage.ts'
 
 const CORNERS = ['br', 'bl', 'tr', 'tl'] as const
 type PillCorner = (typeof CORNERS)[number]

@@ -2,7 +2,7 @@ import { classNames } from '@kelo/ui'
 import { MAX_NOTE_DURATION_MIN, MIN_NOTE_SCHEDULE_MIN } from '@kelo/validation'
 import { type KeyboardEvent, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { clockTime } from '../../../../shared/meetingDate.ts'
+import { clockTime } from '../../../../shared/meetings/meetingDate.ts'
 import { StepButton } from './StepButton.tsx'
 
 interface DurationStepperProps {

@@ -5,7 +5,7 @@ import {
   type NarrationRingTarget,
 } from '../../../../shared/demo/narration.ts'
 import type { Unsubscribe } from '../../../../shared/listeners.ts'
-import { everyFrame } from '../../lib/everyFrame.ts'
+import { everyFrame } from '../../lib/browser/everyFrame.ts'
 import type { PlaybackController } from '../../lib/playback/controller.ts'
 import type { PlaybackSession } from '../../lib/playback/session.ts'
 import { teardownOf } from '../../lib/teardown.ts'

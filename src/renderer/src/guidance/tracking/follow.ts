@@ -1,6 +1,6 @@
 import type { Unsubscribe } from '../../../../shared/listeners.ts'
 import { type Box, windowSize } from '../../components/overlay/placement.ts'
-import { everyFrame } from '../../lib/everyFrame.ts'
+import { everyFrame } from '../../lib/browser/everyFrame.ts'
 import { isSame } from '../../lib/store.ts'
 import { ringBox, ringRadius } from '../spotlight/geometry.ts'
 import { coveredByModal, isShown } from './control.ts'

@@ -1,5 +1,5 @@
 import { useSyncExternalStore } from 'react'
-import { meetingAudioUrl } from '../../../../shared/meetingAudioUrl.ts'
+import { meetingAudioUrl } from '../../../../shared/meetings/meetingAudioUrl.ts'
 import { kelo } from '../../kelo.ts'
 import { useSelection } from '../useSelection.ts'
 import { createPlaybackController } from './controller.ts'

@@ -1,4 +1,4 @@
-import { clockTime } from '../../../../shared/meetingDate.ts'
+import { clockTime } from '../../../../shared/meetings/meetingDate.ts'
 
 /** In local time: "20 сентября" and "15:30-16:30". */
 export function formatEventDayAndRange(startMs: number, durationMin: number, lang: string) {

@@ -1,5 +1,5 @@
 import { MAX_NOTE_DURATION_MIN } from '@kelo/validation'
-import { formatDate } from '../../../../shared/meetingDate.ts'
+import { formatDate } from '../../../../shared/meetings/meetingDate.ts'
 import { clampRecordingTitle } from '../../lib/clamp.ts'
 import type {
   ConfirmImportOpts,

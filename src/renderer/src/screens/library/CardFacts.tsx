@@ -1,7 +1,7 @@
 import { type Meeting, usedParticipantIds } from '@kelo/shared-types'
 import { Icon } from '@kelo/ui'
 import { useTranslation } from 'react-i18next'
-import { isDocument, isTranscribed } from '../../lib/meetingFacts.ts'
+import { isDocument, isTranscribed } from '../../lib/meetings/meetingFacts.ts'
 
 /** The first thing that a recording still lacks. A document lacks nothing. */
 function unfinishedWork(meeting: Meeting) {

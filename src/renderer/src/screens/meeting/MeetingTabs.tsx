@@ -1,7 +1,7 @@
 import type { Meeting } from '@kelo/shared-types'
 import { type KeyboardEvent, type ReactNode, useEffect } from 'react'
 import { useTranslation } from 'react-i18next'
-import { isDocument } from '../../lib/meetingFacts.ts'
+import { isDocument } from '../../lib/meetings/meetingFacts.ts'
 import type { MeetingTab } from '../../state/appState.ts'
 import { useAppActions, useAppState } from '../../state/useApp.ts'
 

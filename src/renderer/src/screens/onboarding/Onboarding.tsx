@@ -1,7 +1,7 @@
 import { Icon, type IconName, KeloLogo } from '@kelo/ui'
 import { useTranslation } from 'react-i18next'
 import { useMeetingSound, useMicrophone } from '../../components/setup/usePermissions.ts'
-import { isWindows } from '../../lib/platform.ts'
+import { isWindows } from '../../lib/browser/platform.ts'
 import { useAppActions } from '../../state/useApp.ts'
 import { GateLayout } from '../gate/GateLayout.tsx'
 import { useOnShown } from '../gate/useOnShown.ts'

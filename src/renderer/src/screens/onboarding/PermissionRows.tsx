@@ -1,7 +1,7 @@
 import { Button } from '@kelo/ui'
 import { useTranslation } from 'react-i18next'
 import type { useMeetingSound, useMicrophone } from '../../components/setup/usePermissions.ts'
-import { isWindows } from '../../lib/platform.ts'
+import { isWindows } from '../../lib/browser/platform.ts'
 import { Done, SetupRow } from './SetupRow.tsx'
 
 export function MicrophoneRow({ granted, request }: ReturnType<typeof useMicrophone>) {

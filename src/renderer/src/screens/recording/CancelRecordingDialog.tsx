@@ -2,7 +2,7 @@ import { Icon } from '@kelo/ui'
 import { useId } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Modal } from '../../components/modal/Modal.tsx'
-import { useHasRecordingNotes } from '../../lib/recordingNotes.ts'
+import { useHasRecordingNotes } from '../../lib/meetings/recordingNotes.ts'
 import { useAppActions } from '../../state/useApp.ts'
 
 /** The recording goes on behind the question. */

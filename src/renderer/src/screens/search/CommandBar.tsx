@@ -1,11 +1,11 @@
 import { Icon } from '@kelo/ui'
 import { type RefObject, useEffect, useMemo } from 'react'
 import { useTranslation } from 'react-i18next'
-import { projectOf } from '../../../../shared/projects.ts'
+import { projectOf } from '../../../../shared/meetings/projects.ts'
 import { Select } from '../../components/select/Select.tsx'
 import { TagFilter } from '../../components/tags/TagFilter.tsx'
 import { distinctTagsByFrequency } from '../../components/tags/tagRules.ts'
-import { searchHotkeyLabel } from '../../lib/platform.ts'
+import { searchHotkeyLabel } from '../../lib/browser/platform.ts'
 import { useAppState } from '../../state/useApp.ts'
 import type { SearchQuery } from './useSearchResults.ts'
 

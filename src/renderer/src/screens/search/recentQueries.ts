@@ -1,4 +1,4 @@
-import { readStored, removeStored, writeStored } from '../../lib/storage.ts'
+import { readStored, removeStored, writeStored } from '../../lib/browser/storage.ts'
 
 const RECENTS_KEY = 'kelo.search.recents'
 const MAX_RECENTS = 6

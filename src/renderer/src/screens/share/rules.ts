@@ -1,6 +1,6 @@
 import type { Meeting, ShareMailClient } from '@kelo/shared-types'
 import { formatLocale } from '../../i18n/i18n.ts'
-import { isDocument, isTranscribed, summaryOf } from '../../lib/meetingFacts.ts'
+import { isDocument, isTranscribed, summaryOf } from '../../lib/meetings/meetingFacts.ts'
 
 type ShareButtonState = 'guest' | 'noText' | 'noEvent' | 'ready'
 

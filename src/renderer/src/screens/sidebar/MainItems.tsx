@@ -1,6 +1,6 @@
 import type { Ref } from 'react'
 import { useTranslation } from 'react-i18next'
-import { isWindows, searchHotkeyLabel } from '../../lib/platform.ts'
+import { isWindows, searchHotkeyLabel } from '../../lib/browser/platform.ts'
 import { useAppActions, useAppState } from '../../state/useApp.ts'
 import { screenOf } from '../../state/window/navigation.ts'
 import { leadingTo, NavItem } from './NavItem.tsx'

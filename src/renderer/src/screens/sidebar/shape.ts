@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { prefersReducedMotion } from '../../lib/reducedMotion.ts'
+import { prefersReducedMotion } from '../../lib/browser/reducedMotion.ts'
 import { useAppState } from '../../state/useApp.ts'
 
 /** As long as the shell takes to move the column. */

@@ -1,5 +1,5 @@
 import type { Meeting } from '@kelo/shared-types'
-import { compareMeetingsByRecency } from '../../../../shared/meetingOrder.ts'
+import { compareMeetingsByRecency } from '../../../../shared/meetings/meetingOrder.ts'
 import type { ModuleDeps } from '../moduleDeps.ts'
 
 export function findMeeting({ meetings }: { meetings: Meeting[] }, meetingId: string | null) {

@@ -1,4 +1,4 @@
-import { DEFAULT_PROJECT_NAME } from '../../../../shared/projects.ts'
+import { DEFAULT_PROJECT_NAME } from '../../../../shared/meetings/projects.ts'
 import { clampParticipants } from '../../lib/clamp.ts'
 import { messageOf } from '../../lib/errors/ipcError.ts'
 import { logFailure } from '../../lib/errors/logFailure.ts'

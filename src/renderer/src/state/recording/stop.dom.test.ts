@@ -5,7 +5,7 @@ import { push } from '../../../../../test/support/page/fakePage.ts'
 import { startRecordingApp } from '../../../../../test/support/page/recordingApp.ts'
 import { settle } from '../../../../../test/support/page/startApp.tsx'
 import { getElapsedSec } from '../../audio/recordingClock.ts'
-import { setRecordingNotes, takeAllForStop } from '../../lib/recordingNotes.ts'
+import { setRecordingNotes, takeAllForStop } from '../../lib/meetings/recordingNotes.ts'
 
 const MEETING = aMeeting({ hasAudio: true })
 const NOTE = { id: 'n', text: 'бюджет', atSec: 4, type: 'task' } as const

@@ -1,6 +1,6 @@
 import type { Meeting } from '@kelo/shared-types'
 import { DEMO_MEETING_ID } from '../../../../shared/demo/demoMeeting.ts'
-import { meetingStartMs } from '../../lib/meetingStart.ts'
+import { meetingStartMs } from '../../lib/meetings/meetingStart.ts'
 import { teardownOf } from '../../lib/teardown.ts'
 import type { MeetingTab, Route, StoredState } from '../appState.ts'
 import { findMeeting } from '../meetings/meetingList.ts'

@@ -1,5 +1,5 @@
 import type { ThemeMode } from '@kelo/shared-types'
-import { darkSchemeQuery } from '../../lib/colorScheme.ts'
+import { darkSchemeQuery } from '../../lib/browser/colorScheme.ts'
 import { teardownOf } from '../../lib/teardown.ts'
 import type { ModuleDeps } from '../moduleDeps.ts'
 import { storeTheme } from '../preferences.ts'

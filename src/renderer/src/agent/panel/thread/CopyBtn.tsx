@@ -2,7 +2,7 @@ import { classNames, Icon } from '@kelo/ui'
 import { createContext, type ReactNode, use, useId, useMemo } from 'react'
 import { useTranslation } from 'react-i18next'
 import { tipLabel } from '../../../components/tooltip/tip.ts'
-import { copyText } from '../../../lib/copyText.ts'
+import { copyText } from '../../../lib/browser/copyText.ts'
 import { useFeedback } from '../../../lib/useFeedback.ts'
 
 const MarkContext = createContext<ReturnType<typeof useFeedback<string>>>([null, () => {}])

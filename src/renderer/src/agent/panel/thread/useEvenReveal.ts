@@ -1,5 +1,5 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
-import { prefersReducedMotion } from '../../../lib/reducedMotion.ts'
+import { prefersReducedMotion } from '../../../lib/browser/reducedMotion.ts'
 import { createPacer, keepShown } from './reveal.ts'
 
 const allAtOnce: ReturnType<typeof createPacer> = (_shown, text) => text

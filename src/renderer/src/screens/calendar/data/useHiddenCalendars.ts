@@ -1,6 +1,6 @@
 import type { CalendarConnectionSummary } from '@kelo/validation'
 import { useEffect } from 'react'
-import { readStored, writeStored } from '../../../lib/storage.ts'
+import { readStored, writeStored } from '../../../lib/browser/storage.ts'
 import { createStore } from '../../../lib/store.ts'
 import { useSelection } from '../../../lib/useSelection.ts'
 

@@ -1,5 +1,5 @@
 import { classNames } from '@kelo/ui'
-import { formatDate } from '../../../../../shared/meetingDate.ts'
+import { formatDate } from '../../../../../shared/meetings/meetingDate.ts'
 import type { WeekRange } from '../week/weekRange.ts'
 
 const SATURDAY_INDEX = 5

@@ -1,7 +1,7 @@
 import type { Meeting } from '@kelo/shared-types'
 import type { CalendarOccurrence } from '@kelo/validation'
-import { clockTime, formatDate } from '../../../../../shared/meetingDate.ts'
-import { meetingStartMs, parseLegacyStart } from '../../../lib/meetingStart.ts'
+import { clockTime, formatDate } from '../../../../../shared/meetings/meetingDate.ts'
+import { meetingStartMs, parseLegacyStart } from '../../../lib/meetings/meetingStart.ts'
 import type { Interval } from '../week/time.ts'
 
 /** When the item began. Unlike `meetingStartMs` it guesses nothing: an untimed note has no start. */

@@ -1,5 +1,5 @@
 import type { Meeting } from '@kelo/shared-types'
-import { parseLegacyStart } from '../../../lib/meetingStart.ts'
+import { parseLegacyStart } from '../../../lib/meetings/meetingStart.ts'
 import { type Interval, MINUTE_MS } from './time.ts'
 
 /** One of the user's own recordings or timed notes, placed in time. */

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { formatDate } from '../../../../../shared/meetingDate.ts'
+import { formatDate } from '../../../../../shared/meetings/meetingDate.ts'
 import { formatRange } from '../toolbar/formatRange.ts'
 import {
   canGoNext,

@@ -1,5 +1,5 @@
 import { addDays, startOfWeekMonday } from '../../../../../shared/localDays.ts'
-import { formatDate } from '../../../../../shared/meetingDate.ts'
+import { formatDate } from '../../../../../shared/meetings/meetingDate.ts'
 import { UTC_DAY_MS } from './time.ts'
 
 /** A local week that begins on Monday. All its dates are local midnights. */

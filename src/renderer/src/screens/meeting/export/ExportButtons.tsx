@@ -1,7 +1,7 @@
 import { Icon } from '@kelo/ui'
 import { useTranslation } from 'react-i18next'
 import { tipLabel } from '../../../components/tooltip/tip.ts'
-import { copyText } from '../../../lib/copyText.ts'
+import { copyText } from '../../../lib/browser/copyText.ts'
 import { useFeedback } from '../../../lib/useFeedback.ts'
 import { useAppActions } from '../../../state/useApp.ts'
 

@@ -1,7 +1,7 @@
 import type { Meeting } from '@kelo/shared-types'
 import { useTranslation } from 'react-i18next'
 import { DeletionDialog } from '../../../components/modal/DeletionDialog.tsx'
-import { isDocument } from '../../../lib/meetingFacts.ts'
+import { isDocument } from '../../../lib/meetings/meetingFacts.ts'
 import { useAppActions } from '../../../state/useApp.ts'
 
 interface DeleteMeetingDialogProps {

@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next'
 import { CloudOffline } from '../../../components/cloud/CloudOffline.tsx'
-import { summaryOf } from '../../../lib/meetingFacts.ts'
+import { summaryOf } from '../../../lib/meetings/meetingFacts.ts'
 import { useAppActions, useAppState } from '../../../state/useApp.ts'
 import { EmptyState } from '../Sheet.tsx'
 import { GenerateCard } from './GenerateCard.tsx'

@@ -1,6 +1,6 @@
 import type { Meeting, Segment } from '@kelo/shared-types'
 import type { TranscriptSegment } from '@kelo/ui'
-import { isSplit } from '../../../lib/meetingFacts.ts'
+import { isSplit } from '../../../lib/meetings/meetingFacts.ts'
 import { findMeeting } from '../../../state/meetings/meetingList.ts'
 import { useAppActions, useGetAppState } from '../../../state/useApp.ts'
 import { createDrafts, useDraft } from '../drafts.ts'

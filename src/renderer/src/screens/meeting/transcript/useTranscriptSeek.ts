@@ -1,7 +1,7 @@
 import type { Meeting } from '@kelo/shared-types'
 import { type RefObject, useEffect, useState } from 'react'
-import { findNearestSegmentId } from '../../../lib/nearestSegment.ts'
-import { prefersReducedMotion } from '../../../lib/reducedMotion.ts'
+import { prefersReducedMotion } from '../../../lib/browser/reducedMotion.ts'
+import { findNearestSegmentId } from '../../../lib/meetings/nearestSegment.ts'
 import { useAppActions, useAppState } from '../../../state/useApp.ts'
 
 const SEEK_HIGHLIGHT_FADE_MS = 1800

@@ -2,7 +2,7 @@ import { Icon } from '@kelo/ui'
 import { useTranslation } from 'react-i18next'
 import { modelsStage } from '../../../components/setup/modelsStage.ts'
 import type { useMeetingSound, useMicrophone } from '../../../components/setup/usePermissions.ts'
-import { isWindows } from '../../../lib/platform.ts'
+import { isWindows } from '../../../lib/browser/platform.ts'
 import { useAppActions, useAppState } from '../../../state/useApp.ts'
 import { Row } from '../Row.tsx'
 

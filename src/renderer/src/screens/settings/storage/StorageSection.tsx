@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next'
 import { Select } from '../../../components/select/Select.tsx'
+import { isWindows } from '../../../lib/browser/platform.ts'
 import { logFailure } from '../../../lib/errors/logFailure.ts'
-import { isWindows } from '../../../lib/platform.ts'
 import { useAppActions, useAppState } from '../../../state/useApp.ts'
 import { Row, RowGroup } from '../Row.tsx'
 import { ProjectsManager } from './ProjectsManager.tsx'

@@ -7,7 +7,7 @@ import { MenuItem } from '../../../components/menus/MenuItem.tsx'
 import { focusMenu, moveMenuFocus } from '../../../components/menus/menuFocus.ts'
 import { useEscape } from '../../../components/overlay/dismissal.ts'
 import { currentLocale } from '../../../i18n/i18n.ts'
-import { siteLink } from '../../../lib/siteLink.ts'
+import { siteLink } from '../../../lib/browser/siteLink.ts'
 import { useAppActions, useAppState } from '../../../state/useApp.ts'
 
 /** Time for the pointer to cross the gap between the popover and the submenu. */

@@ -1,5 +1,5 @@
 import type { Meeting } from '@kelo/shared-types'
-import { projectOf } from '../../../../../shared/projects.ts'
+import { projectOf } from '../../../../../shared/meetings/projects.ts'
 
 /** The projects in the order in which the meetings name them, and then the empty ones. */
 export function projectCounts(meetings: Meeting[], saved: string[]): Map<string, number> {

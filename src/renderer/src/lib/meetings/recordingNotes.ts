@@ -4,9 +4,9 @@
 import type { MeetingNote } from '@kelo/shared-types'
 import { cutText, NOTES_MAX_TOTAL_CHARS, normalizeNoteText } from '@kelo/validation'
 import { useSyncExternalStore } from 'react'
-import { createListeners } from '../../../shared/listeners.ts'
-import { getElapsedSec } from '../audio/recordingClock.ts'
-import { hostPlatform } from './platform.ts'
+import { createListeners } from '../../../../shared/listeners.ts'
+import { getElapsedSec } from '../../audio/recordingClock.ts'
+import { hostPlatform } from '../browser/platform.ts'
 
 const NO_NOTES: readonly MeetingNote[] = []
 

@@ -1,5 +1,5 @@
 import type { Meeting } from '@kelo/shared-types'
-import { formatDate } from '../../../shared/meetingDate.ts'
+import { formatDate } from '../../../../shared/meetings/meetingDate.ts'
 
 /** The start of a meeting that has only its local "YYYY-MM-DD" and a text that holds "H:MM". */
 export function parseLegacyStart(date: string, time: string): number | null {

@@ -1,4 +1,4 @@
-import type { Unsubscribe } from '../../../shared/listeners.ts'
+import type { Unsubscribe } from '../../../../shared/listeners.ts'
 
 /** Runs `step` at once, and then at every display frame until it is stopped. */
 export function everyFrame(step: () => void): Unsubscribe {
