@@ -27,7 +27,7 @@ export default defineConfig({
           name: 'dom',
           environment: 'jsdom',
           include: ['{src,packages}/**/*.test.tsx', '{src,packages,bridge}/**/*.dom.test.ts'],
-          setupFiles: ['test/support/domSetup.ts'],
+          setupFiles: ['test/support/page/domSetup.ts'],
         },
       },
     ],

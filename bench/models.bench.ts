@@ -5,7 +5,7 @@ import path from 'node:path'
 import { promisify } from 'node:util'
 import { MODEL_LAYOUT } from '../src/main/models/layout.ts'
 import { modelUrl } from '../src/main/models/manifest.ts'
-import { startModelHost } from '../test/support/modelHost.ts'
+import { startModelHost } from '../test/support/modelHost/modelHost.ts'
 import type { Benchmark, Measurement } from './harness.ts'
 
 const FILE = 'encoder.int8.onnx'
@@ -24,7 +24,7 @@ const benchmark: Benchmark = async () => {
   // A process of its own for each download, since a process's peak never comes down.
   async function peakMegabytes(megabytes: number, diskSpeed: number): Promise<number> {
     fs.truncateSync(served, megabytes * 1e6)
-    const script = path.join(import.meta.dirname, 'models/download.ts')
+    const script = path.join(import.meta.dirname, 'processes/downloadModel.ts')
     const url = modelUrl(host.url, MODEL_LAYOUT.asr.repo, FILE, 'main')
     const args = [script, url, path.join(root, FILE), `${diskSpeed}`]
     const env = { ...process.env, ...host.env }

@@ -18,7 +18,7 @@ function measureStop(folder: string, sample: string, minutes: number): { ms: num
   const track = path.join(folder, `${minutes}.webm`)
   const repeats = (minutes * 60) / SAMPLE_SEC - 1
   ffmpeg(['-stream_loop', `${repeats}`, '-i', sample, '-c', 'copy', track])
-  const script = path.join(import.meta.dirname, 'recording/stop.ts')
+  const script = path.join(import.meta.dirname, 'processes/mixTracks.ts')
   return JSON.parse(execFileSync(process.execPath, [script, folder, track], { encoding: 'utf8' }))
 }
 

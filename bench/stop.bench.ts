@@ -18,7 +18,7 @@ async function peakMegabytes(minutes: number): Promise<number> {
     fs.mkdirSync(path.dirname(wav), { recursive: true })
     await run(testFfmpeg(), ['-stream_loop', '-1', '-i', sample, '-t', `${minutes * 60}`, wav])
 
-    const script = path.join(import.meta.dirname, 'stop/stop.ts')
+    const script = path.join(import.meta.dirname, 'processes/transcribeRecording.ts')
     return Number((await run(process.execPath, [script, home, wav])).stdout)
   } finally {
     fs.rmSync(home, { recursive: true, force: true })

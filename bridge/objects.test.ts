@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { createMemoryLine } from '../test/support/memoryLine.ts'
+import { createMemoryLine } from '../test/support/shell/memoryLine.ts'
 import { createBridgeObjects } from './objects.ts'
 
 function setUp(launchArguments?: string[]) {

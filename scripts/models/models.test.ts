@@ -16,7 +16,7 @@ import {
   modelFile,
   trustedModelHost,
   withoutDigests,
-} from '../../test/support/localModels.ts'
+} from '../../test/support/modelHost/localModels.ts'
 import { tempDir } from '../../test/support/tempDir.ts'
 import { testTls } from '../../test/support/tls.ts'
 import { fetchModels } from './fetch-models.ts'

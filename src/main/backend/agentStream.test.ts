@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { StandInBackend } from '../../../test/support/backend/backend.ts'
-import { signedInCloud } from '../../../test/support/testCloud.ts'
+import { signedInCloud } from '../../../test/support/backend/testCloud.ts'
 import type { BackendClient } from './backendClient.ts'
 import { ACCOUNT_CHANGED_MESSAGE } from './errors.ts'
 

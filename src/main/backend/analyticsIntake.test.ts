@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { signedInCloud } from '../../../test/support/testCloud.ts'
+import { signedInCloud } from '../../../test/support/backend/testCloud.ts'
 import { AnalyticsClient } from '../analytics/analyticsClient.ts'
 
 const INTAKE = 'POST /analytics/events'

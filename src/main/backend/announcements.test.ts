@@ -1,7 +1,11 @@
 import { assert, expect, test } from 'vitest'
 import type { FaultPicker } from '../../../test/support/backend/faults.ts'
 import { ONE_PIXEL_PNG } from '../../../test/support/backend/service/announcements.ts'
-import { signedInCloud, type TestCloud, testCloud } from '../../../test/support/testCloud.ts'
+import {
+  signedInCloud,
+  type TestCloud,
+  testCloud,
+} from '../../../test/support/backend/testCloud.ts'
 import { ACCOUNT_CHANGED_MESSAGE } from './errors.ts'
 
 const IMAGE = 'GET /announcements/assets/:id'

@@ -2,7 +2,7 @@ import fs from 'node:fs'
 import path from 'node:path'
 import { format } from 'node:util'
 import { expect, test, vi } from 'vitest'
-import { failWith, signedInCloud, testCloud } from '../../../test/support/testCloud.ts'
+import { failWith, signedInCloud, testCloud } from '../../../test/support/backend/testCloud.ts'
 
 const summaryRequest = {
   mode: 'summary',

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { failWith, signedInCloud, type TestCloud } from '../../../test/support/testCloud.ts'
+import { failWith, signedInCloud, type TestCloud } from '../../../test/support/backend/testCloud.ts'
 import { ACCOUNT_CHANGED_MESSAGE } from './errors.ts'
 
 test('refreshes once for many requests, a restore and a refusal that arrives late', async () => {

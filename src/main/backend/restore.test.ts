@@ -4,7 +4,7 @@ import {
   signedInCloud,
   type TestCloud,
   testCloud,
-} from '../../../test/support/testCloud.ts'
+} from '../../../test/support/backend/testCloud.ts'
 
 test('asks nobody when the token is missing or unreadable', async () => {
   const { backend, client, launch, signIn, anna, secrets } = await testCloud()

@@ -5,7 +5,7 @@ import {
   signedInCloud,
   type TestCloud,
   testCloud,
-} from '../../../test/support/testCloud.ts'
+} from '../../../test/support/backend/testCloud.ts'
 import { ACCOUNT_CHANGED_MESSAGE } from './errors.ts'
 
 test('announces each change of account while the old token is still held', async () => {

@@ -1,6 +1,6 @@
 import fs from 'node:fs'
 import { expect, test, vi } from 'vitest'
-import { failWith, testProfile } from '../../../test/support/testCloud.ts'
+import { failWith, testProfile } from '../../../test/support/backend/testCloud.ts'
 import { createTokenStore } from './tokenStore.ts'
 
 function setUp() {

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
-import { testProfile } from '../../../test/support/testCloud.ts'
-import { openTestStore } from '../../../test/support/testStores.ts'
+import { openTestStore } from '../../../test/support/archive/testStores.ts'
+import { testProfile } from '../../../test/support/backend/testCloud.ts'
 import { createConnectionStore } from './connections/connectionStore.ts'
 import { createConnections } from './connections/connections.ts'
 import { createSync } from './sync.ts'

@@ -1,6 +1,6 @@
 import { describe, expect, test, vi } from 'vitest'
 import { createBridgeObjects } from '../../../bridge/objects.ts'
-import { createMemoryLine } from '../../../test/support/memoryLine.ts'
+import { createMemoryLine } from '../../../test/support/shell/memoryLine.ts'
 import type { KeloApi, PageObjects } from '../../shared/api/index.ts'
 import { type IpcDeps, registerIpc } from './registerIpc.ts'
 

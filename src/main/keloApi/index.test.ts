@@ -1,11 +1,11 @@
 import fs from 'node:fs'
 import path from 'node:path'
 import { expect, test, vi } from 'vitest'
+import { testBackend } from '../../../test/support/backend/testBackend.ts'
 import { aMeeting } from '../../../test/support/builders.ts'
 import { testFacade, testInstallation } from '../../../test/support/facade/testFacade.ts'
 import { writeGeneratedPins } from '../../../test/support/generatedModels/modelsFolder.ts'
-import { trustedModelHost } from '../../../test/support/localModels.ts'
-import { testBackend } from '../../../test/support/testBackend.ts'
+import { trustedModelHost } from '../../../test/support/modelHost/localModels.ts'
 
 test('building the facade starts no worker, sends nothing and writes no setting', async () => {
   const fetched = vi.spyOn(globalThis, 'fetch')

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { launchModels, trustedModelHost } from '../../../test/support/localModels.ts'
-import { idsOf, libraryOf, project, saying } from '../../../test/support/searchLibrary.ts'
+import { idsOf, libraryOf, project, saying } from '../../../test/support/archive/searchLibrary.ts'
+import { launchModels, trustedModelHost } from '../../../test/support/modelHost/localModels.ts'
 import { startVectorIndexer } from '../store/vectors/vectorIndexer.ts'
 
 test('the indexer fetches the model, and the agent then finds meetings by meaning', async () => {

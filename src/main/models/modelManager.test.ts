@@ -9,8 +9,8 @@ import {
   partFiles,
   trustedModelHost,
   withoutDigests,
-} from '../../../test/support/localModels.ts'
-import type { HostFault, ModelHost } from '../../../test/support/modelHost.ts'
+} from '../../../test/support/modelHost/localModels.ts'
+import type { HostFault, ModelHost } from '../../../test/support/modelHost/modelHost.ts'
 import { tempDir } from '../../../test/support/tempDir.ts'
 import { MODEL_LAYOUT, MODEL_NAMES, type ModelName, modelPaths, ONNX_FILE } from './layout.ts'
 

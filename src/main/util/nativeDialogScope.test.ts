@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { createScriptedDesktop } from '../../../test/support/scriptedDesktop.ts'
+import { createScriptedDesktop } from '../../../test/support/shell/scriptedDesktop.ts'
 import { createNativeDialogScope } from './nativeDialogScope.ts'
 
 test('overlapping dialogs are counted until they settle, whatever a listener does', async () => {

@@ -1,9 +1,9 @@
 import fs from 'node:fs'
 import path from 'node:path'
 import { expect, test, vi } from 'vitest'
+import { audioSource, listTree, openTestStore } from '../../../test/support/archive/testStores.ts'
 import { aMeeting, aSegment, aSpeaker } from '../../../test/support/builders.ts'
 import { tempDir } from '../../../test/support/tempDir.ts'
-import { audioSource, listTree, openTestStore } from '../../../test/support/testStores.ts'
 import type { RealMeetingStore } from './realMeetingStore.ts'
 
 const transcriptOf = (text: string) => ({

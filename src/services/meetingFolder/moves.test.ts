@@ -1,14 +1,14 @@
 import fs from 'node:fs'
 import path from 'node:path'
 import { expect, test, vi } from 'vitest'
-import { aMeeting } from '../../../test/support/builders.ts'
-import { tempDir } from '../../../test/support/tempDir.ts'
 import {
   audioSource,
   listTree,
   openTestDb,
   openTestStore,
-} from '../../../test/support/testStores.ts'
+} from '../../../test/support/archive/testStores.ts'
+import { aMeeting } from '../../../test/support/builders.ts'
+import { tempDir } from '../../../test/support/tempDir.ts'
 import { slugifyUntruncated } from '../../main/store/files/paths.ts'
 import type { RealMeetingStore } from './realMeetingStore.ts'
 

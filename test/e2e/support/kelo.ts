@@ -10,7 +10,7 @@ import { hostFilesOf, PORT_RANGE } from '../../../src/main/shell/browser/profile
 import type { PageObjects } from '../../../src/shared/api/index.ts'
 import type { Locale } from '../../../src/shared/locale.ts'
 import { generatedModelsDir } from '../../support/generatedModels/modelsFolder.ts'
-import type { DesktopSetup } from '../../support/scriptedDesktop.ts'
+import type { DesktopSetup } from '../../support/shell/scriptedDesktop.ts'
 import { type Remote, startHostProcess } from './hostProcess.ts'
 import type { Pose } from './posedHost.ts'
 import { skipIntro } from './skipIntro.ts'

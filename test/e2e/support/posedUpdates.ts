@@ -1,7 +1,7 @@
 import fs from 'node:fs'
 import path from 'node:path'
 import { ROOT } from '../../../scripts/lib/project.ts'
-import { createScriptedUpdates } from '../../support/scriptedUpdates.ts'
+import { createScriptedUpdates } from '../../support/shell/scriptedUpdates.ts'
 import type { FeedConfig } from '../../support/updateFeed/windowsUpdates.ts'
 
 /** The installation's own resources: those of the checkout, and room for `app-update.yml`. */

@@ -5,7 +5,7 @@ import { test as base, expect } from '@playwright/test'
 import { type StandInBackend, startBackend } from '../../support/backend/backend.ts'
 import { createTestCalendars, type TestCalendars } from '../../support/calendar/testCalendars.ts'
 import { writeGeneratedPins } from '../../support/generatedModels/modelsFolder.ts'
-import { type ModelHost, startModelHost } from '../../support/modelHost.ts'
+import { type ModelHost, startModelHost } from '../../support/modelHost/modelHost.ts'
 import { createInstallation, type Installation } from './kelo.ts'
 
 interface Fixtures {

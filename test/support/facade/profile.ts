@@ -10,8 +10,8 @@ import { createAesSecrets, SECRETS_KEY_BYTES } from '../../../src/main/shell/bro
 import { createTranslator } from '../../../src/main/texts/translator.ts'
 import { generatedModelsDir } from '../generatedModels/modelsFolder.ts'
 import { testFfmpeg } from '../media.ts'
-import { createScriptedDesktop } from '../scriptedDesktop.ts'
-import { createSourceWorkers } from '../sourceWorkers.ts'
+import { createScriptedDesktop } from '../shell/scriptedDesktop.ts'
+import { createSourceWorkers } from '../shell/sourceWorkers.ts'
 
 function readyModels(): KeloConfig['models'] {
   const env = { KELO_MODELS_DIR: generatedModelsDir() }

@@ -1,6 +1,6 @@
 import type { DiarWorkerIn, WorkerIn } from '../../../src/main/asr/worker/protocol.ts'
 import type { WorkerEntry, WorkerProcess } from '../../../src/main/shell/shell.ts'
-import { createSourceWorkers } from '../sourceWorkers.ts'
+import { createSourceWorkers } from '../shell/sourceWorkers.ts'
 
 type Message = WorkerIn | DiarWorkerIn
 

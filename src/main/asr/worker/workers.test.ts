@@ -10,7 +10,7 @@ import {
 } from '../../../../test/support/generatedModels/speechWav.ts'
 import { VOCABULARY, VOICE_COUNT } from '../../../../test/support/generatedModels/tones.ts'
 import { opusTrack, testFfmpeg } from '../../../../test/support/media.ts'
-import { createSourceWorkers } from '../../../../test/support/sourceWorkers.ts'
+import { createSourceWorkers } from '../../../../test/support/shell/sourceWorkers.ts'
 import { tempDir } from '../../../../test/support/tempDir.ts'
 import { RecordingSession } from '../../audio/recordingSession.ts'
 import { createUnsavedRecordings } from '../../audio/unsavedRecordings.ts'

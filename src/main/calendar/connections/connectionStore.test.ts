@@ -1,7 +1,7 @@
 import fs from 'node:fs'
 import path from 'node:path'
 import { expect, test, vi } from 'vitest'
-import { testProfile } from '../../../../test/support/testCloud.ts'
+import { testProfile } from '../../../../test/support/backend/testCloud.ts'
 import { type CalendarSecret, createConnectionStore } from './connectionStore.ts'
 
 const feed = (connectionId: string, url = 'https://example.com/token'): CalendarSecret => ({

@@ -1,6 +1,6 @@
 import { PROD_WEB_BASE_URL } from '@kelo/shared-types'
 import { expect, test } from 'vitest'
-import { createScriptedDesktop } from '../../../../test/support/scriptedDesktop.ts'
+import { createScriptedDesktop } from '../../../../test/support/shell/scriptedDesktop.ts'
 import { linkMembers } from './links.ts'
 
 function links({ modelsBase = 'https://models.example.com', webBaseUrl = '' } = {}) {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { createScriptedDesktop } from '../../../../test/support/scriptedDesktop.ts'
+import { createScriptedDesktop } from '../../../../test/support/shell/scriptedDesktop.ts'
 import { permissionMembers } from './permissions.ts'
 
 const WINDOWS_PAGE = 'ms-settings:privacy-microphone'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import { openTestDb } from '../../../../test/support/archive/testStores.ts'
 import { aMeeting } from '../../../../test/support/builders.ts'
-import { openTestDb } from '../../../../test/support/testStores.ts'
 
 const event = {
   calendarEventId: 'e1',

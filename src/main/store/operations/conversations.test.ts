@@ -1,6 +1,6 @@
 import { UNKNOWN_CITATION_FALLBACK } from '@kelo/shared-types'
 import { expect, test } from 'vitest'
-import { openTestDb } from '../../../../test/support/testStores.ts'
+import { openTestDb } from '../../../../test/support/archive/testStores.ts'
 
 const turn = {
   question: 'Что решили?',

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import { openTestDb } from '../../../../test/support/archive/testStores.ts'
 import { aMeeting, aSegment, aSpeaker } from '../../../../test/support/builders.ts'
-import { openTestDb } from '../../../../test/support/testStores.ts'
 import type { MeetingStoreDb } from '../meetingStoreDb.ts'
 
 const column = (db: MeetingStoreDb, sql: string) => db.rawDb().prepare(sql).pluck().all()

@@ -1,7 +1,7 @@
 import type { Meeting } from '@kelo/shared-types'
 import { expect, test } from 'vitest'
+import { openTestDb } from '../../../../test/support/archive/testStores.ts'
 import { aMeeting, aSegment, aSpeaker } from '../../../../test/support/builders.ts'
-import { openTestDb } from '../../../../test/support/testStores.ts'
 import { PALETTE, paletteColor } from '../../../shared/meetings/palette.ts'
 
 const speaker = (n: number) =>

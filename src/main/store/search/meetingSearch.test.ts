@@ -1,5 +1,10 @@
 import { expect, test } from 'vitest'
-import { idsOf, libraryOf, project, saying } from '../../../../test/support/searchLibrary.ts'
+import {
+  idsOf,
+  libraryOf,
+  project,
+  saying,
+} from '../../../../test/support/archive/searchLibrary.ts'
 
 test('fuses the phrase, the title and the tags by rank, inside one project', () => {
   const store = libraryOf([

@@ -7,7 +7,7 @@ import {
   libraryOf,
   project,
   saying,
-} from '../../../../test/support/searchLibrary.ts'
+} from '../../../../test/support/archive/searchLibrary.ts'
 import type { MeetingStoreDb } from '../meetingStoreDb.ts'
 
 function open(meetings: Meeting[]) {

@@ -1,7 +1,7 @@
 import fs from 'node:fs'
 import path from 'node:path'
 import { expect, test, vi } from 'vitest'
-import { openTestStore } from '../../../../test/support/testStores.ts'
+import { openTestStore } from '../../../../test/support/archive/testStores.ts'
 import { NOTE_MAX_BYTES, NoteEncodingError, NoteTooLargeError } from './noteContent.ts'
 
 const request = { buffer: Buffer.from('текст'), title: 'Моя заметка', project: 'Релиз' }

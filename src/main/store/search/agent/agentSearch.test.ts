@@ -2,7 +2,6 @@ import type { Meeting } from '@kelo/shared-types'
 import type { SearchRequest } from '@kelo/validation'
 import fc from 'fast-check'
 import { describe, expect, test } from 'vitest'
-import { aSegment, aSpeaker } from '../../../../../test/support/builders.ts'
 import {
   embedByAngle,
   idsOf,
@@ -10,7 +9,8 @@ import {
   project,
   saying,
   textsOf,
-} from '../../../../../test/support/searchLibrary.ts'
+} from '../../../../../test/support/archive/searchLibrary.ts'
+import { aSegment, aSpeaker } from '../../../../../test/support/builders.ts'
 
 const now = () => Date.parse('2026-06-02T12:00:00Z')
 

@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto'
 import fs from 'node:fs'
 import path from 'node:path'
-import { recordingsTempDir } from '../../src/main/audio/recordingSession.ts'
-import { DEMO_MEETING_ID } from '../../src/shared/demo/demoMeeting.ts'
-import { writeSampleRecording } from '../support/generatedModels/speechWav.ts'
-import { expect, test } from './support/test.ts'
+import { recordingsTempDir } from '../../../src/main/audio/recordingSession.ts'
+import { DEMO_MEETING_ID } from '../../../src/shared/demo/demoMeeting.ts'
+import { writeSampleRecording } from '../../support/generatedModels/speechWav.ts'
+import { expect, test } from '../support/test.ts'
 
 test('a fresh profile gets the demo once, and a deleted demo stays deleted', async ({ kelo }) => {
   const first = await kelo.launch({ settings: 'first run' })

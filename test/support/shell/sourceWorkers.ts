@@ -1,8 +1,8 @@
 import path from 'node:path'
-import { createNodeWorkers } from '../../src/main/shell/browser/workers.ts'
-import type { WorkerProcess, Workers } from '../../src/main/shell/shell.ts'
+import { createNodeWorkers } from '../../../src/main/shell/browser/workers.ts'
+import type { WorkerProcess, Workers } from '../../../src/main/shell/shell.ts'
 
-const ENTRIES = path.join(import.meta.dirname, '../../src/main/asr/worker')
+const ENTRIES = path.join(import.meta.dirname, '../../../src/main/asr/worker')
 
 export interface StartedWorker extends WorkerProcess {
   entry: string

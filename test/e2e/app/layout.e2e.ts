@@ -1,4 +1,4 @@
-import { expect, test } from './support/test.ts'
+import { expect, test } from '../support/test.ts'
 
 test('the columns follow the window, and the agent covers the screen where it has no room', async ({
   kelo,

@@ -4,12 +4,12 @@ import { onTestFinished } from 'vitest'
 import {
   type MeetingStoreDbOptions,
   openMeetingStoreDb,
-} from '../../src/main/store/meetingStoreDb.ts'
+} from '../../../src/main/store/meetingStoreDb.ts'
 import {
   openRealMeetingStore,
   type RealMeetingStoreOptions,
-} from '../../src/services/meetingFolder/realMeetingStore.ts'
-import { tempDir } from './tempDir.ts'
+} from '../../../src/services/meetingFolder/realMeetingStore.ts'
+import { tempDir } from '../tempDir.ts'
 
 /** An index database that closes with the running unit test. Pass `dbDir` to reopen one. */
 export function openTestDb(options: Partial<MeetingStoreDbOptions> = {}) {

@@ -6,9 +6,9 @@ import type { AddressInfo } from 'node:net'
 import path from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { setTimeout as delay } from 'node:timers/promises'
-import { MODEL_LAYOUT, MODEL_NAMES } from '../../src/main/models/layout.ts'
-import { generatedModelsDir, generatedPins } from './generatedModels/modelsFolder.ts'
-import { testTls } from './tls.ts'
+import { MODEL_LAYOUT, MODEL_NAMES } from '../../../src/main/models/layout.ts'
+import { generatedModelsDir, generatedPins } from '../generatedModels/modelsFolder.ts'
+import { testTls } from '../tls.ts'
 
 export type HostFault =
   | { kind: 'status'; status: number }

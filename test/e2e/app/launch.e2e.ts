@@ -1,8 +1,8 @@
 import fs from 'node:fs'
 import path from 'node:path'
 import type { Page } from '@playwright/test'
-import { withoutUi } from './support/barePage.ts'
-import { expect, test } from './support/test.ts'
+import { withoutUi } from '../support/barePage.ts'
+import { expect, test } from '../support/test.ts'
 
 /** Subscribes late, beside the UI, and gives what has arrived since. */
 async function listenForFiles(page: Page) {

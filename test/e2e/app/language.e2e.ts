@@ -1,5 +1,5 @@
-import { settingsDialog } from './settings/dialog.ts'
-import { expect, test } from './support/test.ts'
+import { settingsDialog } from '../settings/dialog.ts'
+import { expect, test } from '../support/test.ts'
 
 test('starts in the language of the system, and from a choice on in the chosen one', async ({
   kelo,

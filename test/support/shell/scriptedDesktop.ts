@@ -1,5 +1,5 @@
-import type { Desktop, Notice } from '../../src/main/shell/shell.ts'
-import { createListeners } from '../../src/shared/listeners.ts'
+import type { Desktop, Notice } from '../../../src/main/shell/shell.ts'
+import { createListeners } from '../../../src/shared/listeners.ts'
 
 export interface DesktopSetup {
   platform: NodeJS.Platform

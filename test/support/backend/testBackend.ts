@@ -1,5 +1,5 @@
 import { onTestFinished } from 'vitest'
-import { type StandInBackend, startBackend } from './backend/backend.ts'
+import { type StandInBackend, startBackend } from './backend.ts'
 
 /** A stand-in backend that is closed when the running unit test ends. */
 export async function testBackend(): Promise<StandInBackend> {

@@ -1,7 +1,7 @@
-import type { BridgeTransport } from '../../bridge/transport.ts'
-import type { Requests, Sender } from '../../src/main/shell/shell.ts'
-import type { PushFn } from '../../src/shared/channels/index.ts'
-import { errorMessage } from '../../src/shared/errors.ts'
+import type { BridgeTransport } from '../../../bridge/transport.ts'
+import type { Requests, Sender } from '../../../src/main/shell/shell.ts'
+import type { PushFn } from '../../../src/shared/channels/index.ts'
+import { errorMessage } from '../../../src/shared/errors.ts'
 
 type Receiver = (sender: Sender, payload: unknown) => unknown
 

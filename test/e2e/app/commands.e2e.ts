@@ -1,8 +1,8 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { createInterface } from 'node:readline'
-import { ROOT } from '../../scripts/lib/project.ts'
-import { expect, test } from './support/test.ts'
+import { ROOT } from '../../../scripts/lib/project.ts'
+import { expect, test } from '../support/test.ts'
 
 test('the sandbox runs the built application, and SIGTERM leaves no process behind', async ({
   page,

@@ -2,12 +2,12 @@ import fs from 'node:fs'
 import path from 'node:path'
 import { gzipSync } from 'node:zlib'
 import type { CalendarEventRefInput } from '@kelo/validation'
-import { DEFAULT_PROJECT_NAME } from '../../src/shared/meetings/projects.ts'
-import { anEvent, vevent } from '../support/calendar/events.ts'
-import { PRIVATE_HOST, UNTRUSTED_HOST } from '../support/calendar/network.ts'
-import type { Installation, RunningKelo } from './support/kelo.ts'
-import { seedMeeting } from './support/meetings.ts'
-import { expect, test } from './support/test.ts'
+import { DEFAULT_PROJECT_NAME } from '../../../src/shared/meetings/projects.ts'
+import { anEvent, vevent } from '../../support/calendar/events.ts'
+import { PRIVATE_HOST, UNTRUSTED_HOST } from '../../support/calendar/network.ts'
+import type { Installation, RunningKelo } from '../support/kelo.ts'
+import { seedMeeting } from '../support/meetings.ts'
+import { expect, test } from '../support/test.ts'
 
 const MINUTE = 60_000
 const DAY = 24 * 60 * MINUTE

@@ -1,6 +1,6 @@
-import type { SystemTray, TrayImage, TrayMenuItem } from '../../src/main/shell/systemTray.ts'
-import { TRAY_IMAGES } from '../../src/main/tray/trayImage.ts'
-import { createListeners } from '../../src/shared/listeners.ts'
+import type { SystemTray, TrayImage, TrayMenuItem } from '../../../src/main/shell/systemTray.ts'
+import { TRAY_IMAGES } from '../../../src/main/tray/trayImage.ts'
+import { createListeners } from '../../../src/shared/listeners.ts'
 
 /** The tray as the user sees it. */
 export interface TrayView {

@@ -2,7 +2,7 @@ import type {
   NativeUpdaterEvents,
   NativeUpdaterOptions,
   NativeUpdates,
-} from '../../src/main/shell/nativeUpdates.ts'
+} from '../../../src/main/shell/nativeUpdates.ts'
 
 export type UpdaterCall = 'check' | 'download' | 'cancel' | 'install' | 'move'
 

@@ -1,14 +1,14 @@
 import fs from 'node:fs'
 import path from 'node:path'
 import type { Page } from '@playwright/test'
-import { recordingsTempDir } from '../../src/main/audio/recordingSession.ts'
-import type { PageObjects } from '../../src/shared/api/index.ts'
-import { installerName, startUpdateFeed, type UpdateFeed } from '../support/updateFeed/feed.ts'
-import { withoutUi } from './support/barePage.ts'
-import type { Installation } from './support/kelo.ts'
-import { seedMeeting } from './support/meetings.ts'
-import { recordingScreen, recordUntil, startRecording } from './support/recording.ts'
-import { test as base, expect } from './support/test.ts'
+import { recordingsTempDir } from '../../../src/main/audio/recordingSession.ts'
+import type { PageObjects } from '../../../src/shared/api/index.ts'
+import { installerName, startUpdateFeed, type UpdateFeed } from '../../support/updateFeed/feed.ts'
+import { withoutUi } from '../support/barePage.ts'
+import type { Installation } from '../support/kelo.ts'
+import { seedMeeting } from '../support/meetings.ts'
+import { recordingScreen, recordUntil, startRecording } from '../support/recording.ts'
+import { test as base, expect } from '../support/test.ts'
 
 const test = base.extend<{ feed: UpdateFeed }>({
   // biome-ignore lint/correctness/noEmptyPattern: Playwright reads a fixture's needs from this pattern.

@@ -1,9 +1,9 @@
 import { randomBytes } from 'node:crypto'
 import { vi } from 'vitest'
-import { BackendClient } from '../../src/main/backend/backendClient.ts'
-import { createTokenStore } from '../../src/main/backend/tokenStore.ts'
-import { createAesSecrets, SECRETS_KEY_BYTES } from '../../src/main/shell/browser/secrets.ts'
-import { tempDir } from './tempDir.ts'
+import { BackendClient } from '../../../src/main/backend/backendClient.ts'
+import { createTokenStore } from '../../../src/main/backend/tokenStore.ts'
+import { createAesSecrets, SECRETS_KEY_BYTES } from '../../../src/main/shell/browser/secrets.ts'
+import { tempDir } from '../tempDir.ts'
 import { testBackend } from './testBackend.ts'
 
 /** A user-data folder and a secret store. `wait` stands for the token store's retry pauses. */

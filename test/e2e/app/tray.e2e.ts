@@ -1,16 +1,16 @@
 import fs from 'node:fs'
-import { recordingsTempDir } from '../../src/main/audio/recordingSession.ts'
-import { writeSampleRecording } from '../support/generatedModels/speechWav.ts'
-import type { RunningKelo } from './support/kelo.ts'
-import { seedDocument } from './support/meetings.ts'
+import { recordingsTempDir } from '../../../src/main/audio/recordingSession.ts'
+import { writeSampleRecording } from '../../support/generatedModels/speechWav.ts'
+import type { RunningKelo } from '../support/kelo.ts'
+import { seedDocument } from '../support/meetings.ts'
 import {
   FIRST_LINE_SEC,
   prepareCapture,
   recordingScreen,
   recordUntil,
   startRecording,
-} from './support/recording.ts'
-import { expect, test } from './support/test.ts'
+} from '../support/recording.ts'
+import { expect, test } from '../support/test.ts'
 
 /** Opens the menu until it offers the item, and clicks it. */
 async function choose({ host }: RunningKelo, ...labels: string[]): Promise<void> {

@@ -4,8 +4,8 @@
 import fs from 'node:fs'
 import path from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'
-import { openRealMeetingStore } from '../../src/services/meetingFolder/realMeetingStore.ts'
-import { aMeeting, aSegment } from './builders.ts'
+import { openRealMeetingStore } from '../../../src/services/meetingFolder/realMeetingStore.ts'
+import { aMeeting, aSegment } from '../builders.ts'
 
 export interface Confirmed {
   change: 'add' | 'audio' | 'edit' | 'move'

@@ -1,7 +1,7 @@
 import { EMBEDDING_DIM, type Meeting, type SearchHit } from '@kelo/shared-types'
 import { formatNoteTc } from '@kelo/validation'
-import type { MeetingStoreDbOptions } from '../../src/main/store/meetingStoreDb.ts'
-import { aMeeting, aSegment } from './builders.ts'
+import type { MeetingStoreDbOptions } from '../../../src/main/store/meetingStoreDb.ts'
+import { aMeeting, aSegment } from '../builders.ts'
 import { openTestDb } from './testStores.ts'
 
 /** The project of every meeting that `saying` builds, unless it names another. */

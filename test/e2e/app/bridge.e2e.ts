@@ -5,11 +5,11 @@ import { randomUUID } from 'node:crypto'
 import fs from 'node:fs'
 import path from 'node:path'
 import type { Page } from '@playwright/test'
-import type { PageObjects } from '../../src/shared/api/index.ts'
-import { writeSampleRecording } from '../support/generatedModels/speechWav.ts'
-import { withoutUi } from './support/barePage.ts'
-import type { Installation } from './support/kelo.ts'
-import { expect, test } from './support/test.ts'
+import type { PageObjects } from '../../../src/shared/api/index.ts'
+import { writeSampleRecording } from '../../support/generatedModels/speechWav.ts'
+import { withoutUi } from '../support/barePage.ts'
+import type { Installation } from '../support/kelo.ts'
+import { expect, test } from '../support/test.ts'
 
 test.beforeEach(({ page }) => withoutUi(page))
 
