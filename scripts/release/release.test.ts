@@ -137,6 +137,8 @@ test('a build that is not the right one, or not signed, never reaches the bucket
   await refuses(publish, 'latest-x64.yml is of version 1.0.0', SIGNING)
   checkout.setVersion('1.0.0')
 
+  fs.truncateSync(checkout.file(`dist/${installer('1.0.0')}`), 4)
+  await refuses(publish, 'does not have the digest that the manifest gives', SIGNING)
   fs.rmSync(checkout.file(`dist/${installer('1.0.0')}`))
   await refuses(publish, `dist: ${installer('1.0.0')}`, SIGNING)
 

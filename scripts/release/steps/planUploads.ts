@@ -47,14 +47,27 @@ function readSnapshot(release: Release): string {
   return snapshot
 }
 
+/**
+ * A file that was cut short on its way from the build machine would fail every update, and a
+ * version that is live cannot be published again.
+ */
+async function requireAsBuilt(name: string, snapshot: string): Promise<void> {
+  if (snapshot.includes(await sha512Base64(inDist(name)))) return
+  throw new Refusal(
+    `refusing to publish: ${inDist(name)} does not have the digest that the manifest gives for it.`,
+    'Copy the build again, or rebuild (drop --skip-build).',
+  )
+}
+
 /** From the manifest and not from the folder, which may hold the files of other builds. */
-function listArtifacts(snapshot: string, release: Release): string[] {
+async function listArtifacts(snapshot: string, release: Release): Promise<string[]> {
   const exists = (name: string) => fs.existsSync(inDist(name))
   const listed = extractYamlFileNames(snapshot, path.basename(snapshotPath(release)))
   const missing = listed.filter((name) => !exists(name))
   if (missing.length > 0) {
     throw new Refusal(`manifest lists files that are not in ${DIST_DIR}: ${missing.join(', ')}`)
   }
+  for (const name of listed) await requireAsBuilt(name, snapshot)
   return listed.flatMap((name) => [name, `${name}.blockmap`].filter(exists))
 }
 
@@ -98,7 +111,7 @@ async function planSignatures(release: Release, installer: string | undefined, {
 export async function planUploads(release: Release, log: Log): Promise<Upload[]> {
   const { platform, arch, version } = release
   const snapshot = readSnapshot(release)
-  const artifacts = listArtifacts(snapshot, release)
+  const artifacts = await listArtifacts(snapshot, release)
   log.say(`artifacts for ${release.prefix}: ${artifacts.join(', ')}`)
 
   const installer = installerAmong(artifacts, platform)
