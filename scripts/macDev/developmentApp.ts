@@ -29,14 +29,15 @@ export function resignForAudio(executable: string | undefined, run: RunTool, log
   const plist = path.join(bundle, 'Contents/Info.plist')
   const editPlist = (command: string) => run('/usr/libexec/PlistBuddy', ['-c', command, plist])
   const entitlements = run('codesign', ['-d', '--entitlements', ':-', bundle])
-  const hasEntitlement = entitlements.status === 0 && entitlements.stdout.includes('audio-input')
-  const hasPurpose = editPlist(`Print :${PURPOSE_KEY}`).status === 0
-  if (hasEntitlement && hasPurpose) {
+  const hasAudioEntitlement =
+    entitlements.status === 0 && entitlements.stdout.includes('audio-input')
+  const hasAudioCaptureDesc = editPlist(`Print :${PURPOSE_KEY}`).status === 0
+  if (hasAudioEntitlement && hasAudioCaptureDesc) {
     log.say('already signed with audio-input, and carrying the audio-capture description')
     return
   }
 
-  if (!hasPurpose) editPlist(`Add :${PURPOSE_KEY} string ${AUDIO_CAPTURE_PURPOSE}`)
+  if (!hasAudioCaptureDesc) editPlist(`Add :${PURPOSE_KEY} string ${AUDIO_CAPTURE_PURPOSE}`)
   log.say(`re-signing ${BUNDLE_NAME} with the audio-input entitlement`)
   const signing = run('codesign', [
     ...['--force', '--deep', '--options', 'runtime', '--sign', '-'],

@@ -6,16 +6,30 @@ export type Arch = 'arm64' | 'x64'
 
 const HEAD_BYTES = 4096
 
-const MACHO_MAGICS = [0xfeedfacf, 0xfeedface]
-const MACHO_CPU_TYPES: Record<number, Arch> = { 16777228: 'arm64', 16777223: 'x64' }
+const MACHO_MAGIC_64 = 0xfeedfacf
+const MACHO_MAGIC_32 = 0xfeedface
+const MACHO_MAGICS = [MACHO_MAGIC_64, MACHO_MAGIC_32]
+const CPU_TYPE_ARM64 = 0x0100000c
+const CPU_TYPE_X86_64 = 0x01000007
+const MACHO_CPU_TYPES: Record<number, Arch> = {
+  [CPU_TYPE_ARM64]: 'arm64',
+  [CPU_TYPE_X86_64]: 'x64',
+}
 
 const PE_OFFSET_FIELD = 0x3c
 const PE_SIGNATURE = 0x00004550
-const PE_MACHINES: Record<number, Arch> = { 43620: 'arm64', 34404: 'x64' }
+const IMAGE_FILE_MACHINE_ARM64 = 0xaa64
+const IMAGE_FILE_MACHINE_AMD64 = 0x8664
+const PE_MACHINES: Record<number, Arch> = {
+  [IMAGE_FILE_MACHINE_ARM64]: 'arm64',
+  [IMAGE_FILE_MACHINE_AMD64]: 'x64',
+}
 
 const ELF_MAGIC = 0x7f454c46
 const ELF_MACHINE_FIELD = 18
-const ELF_MACHINES: Record<number, Arch> = { 183: 'arm64', 62: 'x64' }
+const EM_AARCH64 = 183
+const EM_X86_64 = 62
+const ELF_MACHINES: Record<number, Arch> = { [EM_AARCH64]: 'arm64', [EM_X86_64]: 'x64' }
 
 export const isArch = (text: string | undefined): text is Arch => text === 'arm64' || text === 'x64'
 

@@ -21,7 +21,7 @@ export interface PackagedBuild extends ReleaseTarget {
 }
 
 /** The bundle bears the display name, so it is looked for and never spelled. */
-export function findMacBundle(dist: string, arch: string): string | undefined {
+export function appRootFor(dist: string, arch: string): string | undefined {
   const folder = path.resolve(dist, arch === 'arm64' ? 'mac-arm64' : 'mac')
   const entries = fs.existsSync(folder) ? fs.readdirSync(folder) : []
   const bundle = entries.find((name) => name.endsWith('.app'))
@@ -31,9 +31,7 @@ export function findMacBundle(dist: string, arch: string): string | undefined {
 /** The path of a file among a build's resources, if it is there. */
 export function findResource({ dist, platform, arch }: PackagedBuild, name: string) {
   const [root, resources] =
-    platform === 'win'
-      ? [dist, WINDOWS_RESOURCES]
-      : [findMacBundle(dist, arch), 'Contents/Resources']
+    platform === 'win' ? [dist, WINDOWS_RESOURCES] : [appRootFor(dist, arch), 'Contents/Resources']
   const file = root && path.join(root, resources, name)
   return file && fs.existsSync(file) ? file : undefined
 }

@@ -7,7 +7,7 @@ import { type RunTool, runTool } from '../../lib/commands.ts'
 import type { Log } from '../../lib/pipelineStep.ts'
 import { DIST_DIR } from '../../lib/project.ts'
 import { detectBinaryArch, readHead } from '../binaryHeader.ts'
-import { DEMO_NARRATION, findMacBundle, UNPACKED } from '../packagedLayout.ts'
+import { appRootFor, DEMO_NARRATION, UNPACKED } from '../packagedLayout.ts'
 import { platformPackages } from '../platformPackages.ts'
 import { type Findings, reportFindings, showArch } from './findings.ts'
 import { checkAppIcon } from './macIcon.ts'
@@ -54,7 +54,7 @@ function checkContents(bundle: string, arch: string): Findings {
 
 /** Every check runs, whatever the earlier ones found. */
 export function verifyMacArtifact(arch: string, dist = DIST_DIR, run: RunTool = runTool): Findings {
-  const bundle = findMacBundle(dist, arch)
+  const bundle = appRootFor(dist, arch)
   if (!bundle) {
     const error = `packaged .app not found under ${dist} for arch ${arch} — build it first (${RELEASE_COMMAND} mac ${arch} --build-only)`
     return { checked: [], errors: [error] }

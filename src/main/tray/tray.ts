@@ -28,7 +28,7 @@ function withoutList(what: string) {
 }
 
 /** An absent count leaves the tray's own; null, the automatic one, replaces it. */
-function withLiveValues(options: TrayRecordingOptions, status: RecordingStatus) {
+function resyncTrayRecordingOptions(options: TrayRecordingOptions, status: RecordingStatus) {
   const { project = options.project, participantCount = options.participantCount } = status
   return { project, participantCount }
 }
@@ -43,24 +43,24 @@ export function createTray(deps: TrayDeps) {
   let options: TrayRecordingOptions = { project: DEFAULT_PROJECT_NAME, participantCount: null }
 
   const commands: TrayCommands = {
-    start: () => actions.startRecording(options),
-    cancel: actions.cancelRecording,
+    start: () => actions.startRecordingFromTray(options),
+    cancel: actions.cancelFromTray,
     pause: () => window.sendRecordingCommand('pause'),
     resume: () => window.sendRecordingCommand('resume'),
     stop: () => window.sendRecordingCommand('stop'),
     pickProject(project) {
       options = { ...options, project }
       window.push('kelo:trayUpdateProject', project)
-      void rebuildMenu()
+      void rebuildTrayMenu()
     },
     pickParticipantCount(participantCount) {
       options = { ...options, participantCount }
       window.push('kelo:trayUpdateParticipantCount', participantCount)
-      void rebuildMenu()
+      void rebuildTrayMenu()
     },
     openMeeting: deps.openMeetingInMain,
     openWindow: window.focus,
-    importFile: actions.importFile,
+    importFile: actions.importFileFromTray,
     quit: deps.quit,
   }
 
@@ -74,7 +74,7 @@ export function createTray(deps: TrayDeps) {
     icon.relabelFirstItem(line)
   }
 
-  async function rebuildMenu(): Promise<void> {
+  async function rebuildTrayMenu(): Promise<void> {
     const isCurrent = rebuilds.next()
     const [meetings, names] = await Promise.all([
       api.listMeetings().catch(withoutList('recent meetings')),
@@ -96,18 +96,18 @@ export function createTray(deps: TrayDeps) {
     const optionsChanged =
       next.project !== previous?.project || next.participantCount !== previous?.participantCount
 
-    if (isActive) options = withLiveValues(options, next)
+    if (isActive) options = resyncTrayRecordingOptions(options, next)
     // A count holds for one recording; the project stays.
     else if (shapeChanged) options = { ...options, participantCount: null }
 
     showStatusLine()
     if (shapeChanged) showImage()
-    if (shapeChanged || (isActive && optionsChanged)) void rebuildMenu()
+    if (shapeChanged || (isActive && optionsChanged)) void rebuildTrayMenu()
   }
 
   function refresh(): void {
     showStatusLine()
-    void rebuildMenu()
+    void rebuildTrayMenu()
   }
 
   icon.onClick(refresh)

@@ -41,12 +41,12 @@ export function createTrayActions(deps: TrayActionDeps) {
 
   return {
     /** Unless a recording starts, the window comes forward to show why, or to start it there. */
-    async startRecording(options: TrayRecordingOptions): Promise<void> {
+    async startRecordingFromTray(options: TrayRecordingOptions): Promise<void> {
       const started = machine.platform === 'darwin' && (await startInPage(options))
       if (!started) window.focus()
     },
 
-    async cancelRecording(): Promise<void> {
+    async cancelFromTray(): Promise<void> {
       if (cancelDialogOpen) return
       cancelDialogOpen = true
       try {
@@ -64,7 +64,7 @@ export function createTrayActions(deps: TrayActionDeps) {
       }
     },
 
-    async importFile(): Promise<void> {
+    async importFileFromTray(): Promise<void> {
       try {
         const picked = await api.pickImportFile()
         if (picked) deps.openFileInMain(picked.path)

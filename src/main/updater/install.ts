@@ -35,7 +35,7 @@ export function createInstall(deps: InstallDeps, { board, pinned, quitAndInstall
   let requestUnderWay = false
   let nativeInstallPending = false
 
-  async function verifyInstaller(filePath: string | undefined): Promise<SignatureCheck> {
+  async function verifyPendingArtifact(filePath: string | undefined): Promise<SignatureCheck> {
     const info = pinned()?.info
     if (!info || !filePath) return refusal('no pinned update info for the downloaded artifact')
     try {
@@ -49,7 +49,7 @@ export function createInstall(deps: InstallDeps, { board, pinned, quitAndInstall
 
   /** The check that decides: the native updater skips its own for a file from its cache. */
   async function passesPreflight(): Promise<boolean> {
-    const check = await verifyInstaller(pinned()?.filePath)
+    const check = await verifyPendingArtifact(pinned()?.filePath)
     if (check.ok) return true
     console.error(`Kelo: refusing to install update — ${check.reason}`)
     board.set({ state: 'error', errorKind: 'signature' })
@@ -60,7 +60,7 @@ export function createInstall(deps: InstallDeps, { board, pinned, quitAndInstall
   const isRecordingAtRisk = () =>
     updateInstallDecision(deps.recordingPhase()) === 'ask' || board.isRecordingBusy()
 
-  const confirmDiscard = () =>
+  const confirmInstallDialog = () =>
     dialogs.confirm({
       message: t('installUpdateConfirmMessage'),
       detail: t('installUpdateConfirmDetail'),
@@ -75,7 +75,7 @@ export function createInstall(deps: InstallDeps, { board, pinned, quitAndInstall
     if (platform === 'win32' && !(await passesPreflight())) return
 
     const discards = isRecordingAtRisk()
-    if (discards && !(await confirmDiscard())) return
+    if (discards && !(await confirmInstallDialog())) return
     // While we waited, an import may have begun, or another download replaced the verified one.
     if (board.refuses('installUpdate') || pinned() !== requested) return
 
@@ -98,7 +98,7 @@ export function createInstall(deps: InstallDeps, { board, pinned, quitAndInstall
 
     /** Turns a bad installer away right after its download, where the native updater asks. */
     async rejectInstaller(filePath: string): Promise<string | null> {
-      const check = await verifyInstaller(filePath)
+      const check = await verifyPendingArtifact(filePath)
       return check.ok ? null : check.reason
     },
 

@@ -10,7 +10,10 @@ export interface BusyFlags {
 }
 
 /** An install is not refused because of a recording: the user is asked instead. */
-function blockingKindFor(operation: BlockedOperation, flags: BusyFlags): BusyKind | undefined {
+function currentBlockingKindFor(
+  operation: BlockedOperation,
+  flags: BusyFlags,
+): BusyKind | undefined {
   const recordingBusy = flags.recordingBusy && operation !== 'installUpdate'
   if (flags.importBusy) return recordingBusy ? 'both' : 'importBusy'
   return recordingBusy ? 'recordingBusy' : undefined
@@ -39,7 +42,7 @@ export function createStatusBoard(emit: (status: UpdaterStatus) => void) {
 
     /** True when the page is too busy for this. The refusal then shows until it no longer is. */
     refuses(operation: BlockedOperation): boolean {
-      const kind = blockingKindFor(operation, flags)
+      const kind = currentBlockingKindFor(operation, flags)
       if (!kind) return false
       console.warn(`Kelo: updater ${operation} blocked by ${kind}`)
       refusal = { operation, kind, since: refusal?.since ?? Date.now() }
@@ -50,7 +53,7 @@ export function createStatusBoard(emit: (status: UpdaterStatus) => void) {
     setBusy(changes: Partial<BusyFlags>): void {
       Object.assign(flags, changes)
       if (!refusal) return
-      const kind = blockingKindFor(refusal.operation, flags)
+      const kind = currentBlockingKindFor(refusal.operation, flags)
       if (kind === refusal.kind) return
       refusal = kind ? { ...refusal, kind } : null
       emit(status())

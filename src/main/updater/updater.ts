@@ -20,7 +20,7 @@ const SETTINGS = {
 }
 
 /** macOS runs a quarantined application from a read-only copy, and a disk image is read-only too. */
-function isUninstallableLocation(executablePath: string): boolean {
+function runningFromUninstallableLocation(executablePath: string): boolean {
   return executablePath.includes('/AppTranslocation/') || executablePath.startsWith('/Volumes/')
 }
 
@@ -36,9 +36,9 @@ export function createUpdater(deps: UpdaterDeps) {
   const { updates, platform, isPackaged } = deps
   const board = createStatusBoard(deps.emit)
   const state = () => board.progress().state
-  let offered: UpdateInfo | null = null
+  let latestAvailableInfo: UpdateInfo | null = null
   let pinned: PinnedUpdate | null = null
-  let download: { cancel(): void } | null = null
+  let downloadCancellation: { cancel(): void } | null = null
 
   const { rejectInstaller, ...install } = createInstall(deps, {
     board,
@@ -63,7 +63,7 @@ export function createUpdater(deps: UpdaterDeps) {
       board.set({ state: 'idle' })
     } else {
       console.error('Kelo: updater error', error)
-      download = null
+      downloadCancellation = null
       board.set({ state: 'error', errorKind })
     }
   }
@@ -72,18 +72,19 @@ export function createUpdater(deps: UpdaterDeps) {
     checking: () => board.set({ state: 'checking' }),
     notAvailable: () => board.set({ state: 'idle' }),
     available(info) {
-      offered = info
-      const isStuck = platform === 'darwin' && isUninstallableLocation(updates.executablePath)
+      latestAvailableInfo = info
+      const isStuck =
+        platform === 'darwin' && runningFromUninstallableLocation(updates.executablePath)
       board.set({ state: isStuck ? 'blocked' : 'available', version: info.version })
     },
     progress: showProgress,
     downloaded({ version, downloadedFile }) {
-      download = null
+      downloadCancellation = null
       pinned &&= { info: pinned.info, filePath: downloadedFile }
       board.set({ state: 'ready', version })
     },
     cancelled() {
-      download = null
+      downloadCancellation = null
       const { version } = board.progress()
       if (version) board.set({ state: 'available', version })
     },
@@ -97,7 +98,7 @@ export function createUpdater(deps: UpdaterDeps) {
   })
 
   function setBusy(changes: Partial<BusyFlags>): void {
-    if (changes.recordingBusy || changes.importBusy) download?.cancel()
+    if (changes.recordingBusy || changes.importBusy) downloadCancellation?.cancel()
     board.setBusy(changes)
   }
 
@@ -113,8 +114,8 @@ export function createUpdater(deps: UpdaterDeps) {
       if (state() !== 'available' || board.refuses('downloadUpdate')) return
       // At once, so that a second request before the first progress finds nothing to start.
       showProgress(0)
-      pinned = offered && { info: offered }
-      download = native.download()
+      pinned = latestAvailableInfo && { info: latestAvailableInfo }
+      downloadCancellation = native.download()
     },
 
     moveToApplications(): void {
