@@ -10,6 +10,7 @@ import {
   S3Client,
   type S3ClientConfig,
 } from '@aws-sdk/client-s3'
+import { errorCode, errorMessage } from '../../src/shared/errors.ts'
 import { requireEnv } from '../lib/environment.ts'
 
 export const BUCKET_ENV_VARS = [
@@ -92,6 +93,10 @@ export type Bucket = ReturnType<typeof openBucket>
 
 /** Reads as an installed copy would. The query keeps an edge cache from giving an older answer. */
 export async function readPublicly(url: string) {
-  const response = await fetch(`${url}?t=${Date.now()}`)
+  const response = await fetch(`${url}?t=${Date.now()}`).catch((error: Error) => {
+    // Its own message is "fetch failed", whether the name, the certificate or the socket is at fault.
+    const reason = errorCode(error.cause) ?? errorMessage(error.cause ?? error)
+    throw new Error(`${url} cannot be reached (${reason})`)
+  })
   return { ok: response.ok, status: response.status, body: await response.text() }
 }

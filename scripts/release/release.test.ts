@@ -202,7 +202,12 @@ test('a manifest that users cannot read fails the release, and nothing is pruned
   const stale = await run('release win x64', SIGNING)
   expect(stale.stderr).toContain('serves version 1.0.0, not the published 1.0.1')
 
-  expect([closed.status, stale.status]).toEqual([1, 1])
+  checkout.setVersion('1.0.2')
+  front.fault = ({ isAnonymous }) => (isAnonymous ? 'cut' : undefined)
+  const unreachable = await run('release win x64', SIGNING)
+  expect(unreachable.stderr).toMatch(/latest\.yml cannot be reached \(\w+\)/)
+
+  expect([closed.status, stale.status, unreachable.status]).toEqual([1, 1, 1])
   expect(await published()).toEqual(expect.arrayContaining(old))
 })
 
