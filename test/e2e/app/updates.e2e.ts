@@ -3,8 +3,11 @@ import path from 'node:path'
 import type { Page } from '@playwright/test'
 import { recordingsTempDir } from '../../../src/main/audio/recordingSession.ts'
 import type { PageObjects } from '../../../src/shared/api/index.ts'
+import { writeSampleRecording } from '../../support/generatedModels/speechWav.ts'
 import { installerName, startUpdateFeed, type UpdateFeed } from '../../support/updateFeed/feed.ts'
+import { settingsDialog } from '../settings/dialog.ts'
 import { withoutUi } from '../support/barePage.ts'
+import { importFile } from '../support/imports.ts'
 import type { Installation } from '../support/kelo.ts'
 import { seedMeeting } from '../support/meetings.ts'
 import { recordingScreen, recordUntil, startRecording } from '../support/recording.ts'
@@ -103,33 +106,54 @@ test('on Windows a signed update waits for the recording and the import, then in
   expect(await exited).toBe(0)
 })
 
-test('the pill refuses an installer that is not the signed one, and installs one that is', async ({
+test('the pill refuses an installer that is not the signed one, waits for an import, and installs', async ({
   kelo,
   page,
   feed,
 }) => {
   feed.publish({ version, installer: Buffer.from('changed'), signedFor: {} })
-  const { host, bridge } = await kelo.launch({
+  const app = await kelo.launch({
     platform: 'win32',
     isPackaged: true,
     updateFeed: { url: feed.url },
     build: { updatePublicKeys: [feed.keys.publicKey] },
   })
+  const { host, bridge } = app
   const pill = (name: string) => page.getByRole('button', { name })
   const pushes = await listenForPushes(page)
 
   async function downloadAndInstall(): Promise<void> {
-    await bridge.keloUpdater.checkForUpdates()
     await pill('Доступно обновление').click()
     await pill('Перезапустить для обновления').click()
   }
 
+  await bridge.keloUpdater.checkForUpdates()
   await downloadAndInstall()
   await expect(pill('Не удалось обновить')).toBeVisible()
   expect(await pushes()).toEqual(['checking', 'available', 'downloading', 'ready', 'error'])
   expect(await host.updaterCalls()).toEqual([])
 
   feed.publish({ version })
+  feed.stallOnce(installerName(version))
+  feed.requests.length = 0
+  await bridge.keloUpdater.checkForUpdates()
+  await pill('Доступно обновление').click()
+  await expect(pill('Загрузка… 0%')).toBeDisabled()
+  await expect.poll(() => feed.requests).toContain(installerName(version))
+
+  await host.holdWorker('asrWorker')
+  await importFile(page, app, writeSampleRecording(kelo.scratch('call.wav')))
+  await expect.poll(() => bridge.keloUpdater.getStatus()).toEqual({ state: 'available', version })
+  await bridge.keloUpdater.downloadUpdate()
+  const settings = settingsDialog(page)
+  await settings.open()
+  await expect(settings.row('Обновления')).toContainText(
+    /отложено с \d\d:\d\d: идёт фоновый импорт/,
+  )
+  await host.releaseWorker('asrWorker')
+  await expect(settings.row('Обновления')).not.toContainText('отложено', { timeout: 60_000 })
+  await settings.close()
+
   await downloadAndInstall()
   await expect.poll(host.updaterCalls).toEqual(['install'])
   expect((await host.seen()).dialogs).toEqual([])
