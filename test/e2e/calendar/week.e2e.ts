@@ -99,9 +99,10 @@ test('in the smallest window each of nine simultaneous events has a place to be 
 }) => {
   await page.setViewportSize({ width: 620, height: 560 })
   const { bridge } = await kelo.launch()
-  const crowd = Array.from({ length: 9 }, () => anEvent({ start: lastWeek(0, 10) }))
+  const description = 'Пункт повестки\n'.repeat(30)
+  const crowd = Array.from({ length: 9 }, () => anEvent({ start: lastWeek(0, 10), description }))
   await calendars.connectFeed(bridge.keloCalendar, crowd)
-  const { openLastWeek, button, blocks } = calendarScreen(page)
+  const { openLastWeek, button, blocks, focus } = calendarScreen(page)
   await openLastWeek()
 
   const places = await blocks.evaluateAll((all) =>
@@ -119,6 +120,15 @@ test('in the smallest window each of nine simultaneous events has a place to be 
   expect(places).toEqual(Array(9).fill({ isInColumn: true, isWide: true, isOnTop: true }))
   await expect(button('Календари')).toBeInViewport({ ratio: 1 })
   await expectAccessible(page)
+
+  // A tall popover reaches the corner where the agent's opener floats.
+  await focus(blocks.last())
+  await page.keyboard.press('Enter')
+  const isUncovered = await button('Закрыть').evaluate((close) => {
+    const { right, bottom } = close.getBoundingClientRect()
+    return close.contains(document.elementFromPoint(right - 5, bottom - 5))
+  })
+  expect(isUncovered).toBe(true)
 })
 
 for (const zone of ['America/Los_Angeles', 'Pacific/Kiritimati']) {
