@@ -74,7 +74,7 @@ export function CalendarEventPopover(props: CalendarEventPopoverProps) {
   const closeButton = useRef<HTMLButtonElement>(null)
 
   const locale = formatLocale(i18n.language)
-  const when = event.isAllDay
+  const [when, length] = event.isAllDay
     ? [formatAllDayDates(event, locale), t('allDay')]
     : [formatDayAndTimes(event, locale), t('detail.duration', { minutes: lengthInMinutes(event) })]
 
@@ -86,7 +86,9 @@ export function CalendarEventPopover(props: CalendarEventPopoverProps) {
       title={event.title || t('meetingDetail:calendarLink.untitledEvent')}
     >
       <DetailRow icon="clock">
-        <span>{when.join(' · ')}</span>
+        <span>
+          {when} · <span className="cal-length">{length}</span>
+        </span>
       </DetailRow>
       {connection && (
         <DetailRow icon="calendar">
