@@ -1,6 +1,7 @@
 import { type Meeting, usedParticipantIds } from '@kelo/shared-types'
 import { Icon } from '@kelo/ui'
 import { useTranslation } from 'react-i18next'
+import { dateLabelOf } from '../../lib/meetings/dateLabel.ts'
 import { isDocument, isTranscribed } from '../../lib/meetings/meetingFacts.ts'
 
 /** The first thing that a recording still lacks. A document lacks nothing. */
@@ -35,8 +36,9 @@ export function StatusBadges({ meeting }: { meeting: Meeting }) {
 }
 
 export function CardMeta({ meeting }: { meeting: Meeting }) {
-  const { t } = useTranslation('library')
-  const { dateLabel: date, time, durationMin: min, diarizationStatus } = meeting
+  const { t, i18n } = useTranslation('library')
+  const { time, durationMin: min, diarizationStatus } = meeting
+  const date = dateLabelOf(meeting, i18n.language)
 
   function facts(): string[] {
     if (isDocument(meeting)) return [t('card.noteMeta', { date })]

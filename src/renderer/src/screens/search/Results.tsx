@@ -3,6 +3,7 @@ import { Icon } from '@kelo/ui'
 import { useMemo } from 'react'
 import { useTranslation } from 'react-i18next'
 import { TagEditor } from '../../components/tags/TagEditor.tsx'
+import { dateLabelOf } from '../../lib/meetings/dateLabel.ts'
 import { useAppActions, useAppState } from '../../state/useApp.ts'
 import { excerpt, highlight } from './matches.ts'
 import { type SearchQuery, termOf } from './useSearchResults.ts'
@@ -22,10 +23,11 @@ interface HitGroupProps {
 }
 
 function HitGroup({ hit, meeting, term }: HitGroupProps) {
-  const { t } = useTranslation('search')
+  const { t, i18n } = useTranslation('search')
   const { openMeeting, searchTag } = useAppActions()
   const { fragments } = hit
-  const facts = [hit.project, meeting?.dateLabel ?? hit.date, meeting?.time].filter(Boolean)
+  const date = meeting ? dateLabelOf(meeting, i18n.language) : hit.date
+  const facts = [hit.project, date, meeting?.time].filter(Boolean)
   const open = () => openMeeting(hit.meetingId)
 
   return (

@@ -1,7 +1,10 @@
+import type { Meeting } from '@kelo/shared-types'
 import { classNames } from '@kelo/ui'
 import { useId } from 'react'
 import { useTranslation } from 'react-i18next'
 import { tipIfClipped } from '../../components/tooltip/tip.ts'
+import { dateLabelOf } from '../../lib/meetings/dateLabel.ts'
+import { isDocument } from '../../lib/meetings/meetingFacts.ts'
 import { useAppActions, useAppState } from '../../state/useApp.ts'
 import { leadingTo } from './NavItem.tsx'
 import type { SectionProps } from './shape.ts'
@@ -9,11 +12,17 @@ import type { SectionProps } from './shape.ts'
 const RECENT_COUNT = 4
 
 export function RecentMeetings({ onNavigate }: Pick<SectionProps, 'onNavigate'>) {
-  const { t } = useTranslation('sidebar')
+  const { t, i18n } = useTranslation('sidebar')
   const { openMeeting } = useAppActions()
   const headingId = useId()
   const recent = useAppState((state) => state.meetings.slice(0, RECENT_COUNT))
   const openId = useAppState((state) => state.route === 'meeting' && state.selectedMeetingId)
+
+  function subline(meeting: Meeting) {
+    const date = dateLabelOf(meeting, i18n.language)
+    if (isDocument(meeting)) return t('recentMetaNote', { date })
+    return t('recentMeta', { date, min: meeting.durationMin })
+  }
 
   return (
     <nav className="sidebar-fades" aria-labelledby={headingId}>
@@ -21,20 +30,18 @@ export function RecentMeetings({ onNavigate }: Pick<SectionProps, 'onNavigate'>)
         {t('recentHeader')}
       </div>
       <div className="sidebar-group">
-        {recent.map(({ id, title, kind, dateLabel: date, durationMin: min }) => (
+        {recent.map((meeting) => (
           <button
-            key={id}
+            key={meeting.id}
             type="button"
-            className={classNames('list-row sidebar-recent', id === openId && 'on')}
-            aria-current={id === openId ? 'page' : undefined}
-            onClick={leadingTo(onNavigate, () => openMeeting(id))}
+            className={classNames('list-row sidebar-recent', meeting.id === openId && 'on')}
+            aria-current={meeting.id === openId ? 'page' : undefined}
+            onClick={leadingTo(onNavigate, () => openMeeting(meeting.id))}
           >
-            <span className="ellipsis" {...tipIfClipped(title)}>
-              {title}
+            <span className="ellipsis" {...tipIfClipped(meeting.title)}>
+              {meeting.title}
             </span>
-            <span className="sidebar-subline ellipsis">
-              {kind === 'note' ? t('recentMetaNote', { date }) : t('recentMeta', { date, min })}
-            </span>
+            <span className="sidebar-subline ellipsis">{subline(meeting)}</span>
           </button>
         ))}
       </div>

@@ -5,6 +5,7 @@ import { useTranslation } from 'react-i18next'
 import { DEFAULT_PROJECT_NAME } from '../../../../../shared/meetings/projects.ts'
 import { happenedIn, useEscape, usePageEvent } from '../../../components/overlay/dismissal.ts'
 import { useFocusScope } from '../../../components/overlay/focus.ts'
+import { dateLabelOf } from '../../../lib/meetings/dateLabel.ts'
 import { useAppState } from '../../../state/useApp.ts'
 
 /** Whether the letters of `search` occur in `title` in their order, next to each other or not. */
@@ -24,7 +25,7 @@ interface PickerProps {
 
 /** Mounted while it is open, beside its trigger. Nothing is ranked, so rows keep their places. */
 export function MeetingMentionPicker({ onSelect, onClose }: PickerProps) {
-  const { t } = useTranslation('agentPanel')
+  const { t, i18n } = useTranslation('agentPanel')
   const meetings = useAppState((state) => state.meetings)
   const [search, setSearch] = useState('')
   const popup = useRef<HTMLDivElement>(null)
@@ -59,7 +60,9 @@ export function MeetingMentionPicker({ onSelect, onClose }: PickerProps) {
             onClick={() => onSelect(meeting)}
           >
             <span className="ellipsis">{meeting.title}</span>
-            <span className="ellipsis muted">{`${projectOf(meeting)} · ${meeting.dateLabel}`}</span>
+            <span className="ellipsis muted">
+              {projectOf(meeting)} · {dateLabelOf(meeting, i18n.language)}
+            </span>
           </button>
         ))}
       </div>

@@ -3,6 +3,7 @@ import { Icon } from '@kelo/ui'
 import type { CalendarOccurrence } from '@kelo/validation'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { dateLabelOf } from '../../../lib/meetings/dateLabel.ts'
 import { useAppState } from '../../../state/useApp.ts'
 import { useMeetingChange } from '../data/useMeetingChange.ts'
 import { isSameEvent, linkOf, refOf } from '../week/eventRef.ts'
@@ -28,7 +29,7 @@ function KindMark({ kind }: Pick<Meeting, 'kind'>) {
 
 /** Links a meeting or a note of the event's day to the event, away from another one if need be. */
 export function ExistingMeetingPickerModal({ event, onClose }: ExistingMeetingPickerModalProps) {
-  const { t } = useTranslation('calendar', { keyPrefix: 'existingPicker' })
+  const { t, i18n } = useTranslation('calendar', { keyPrefix: 'existingPicker' })
   const meetings = useAppState((s) => meetingsAround(s.meetings, Date.parse(event.startUtc)))
   const { send, busy, failure } = useMeetingChange(onClose)
   const [selectedId, setSelectedId] = useState<string>()
@@ -59,7 +60,9 @@ export function ExistingMeetingPickerModal({ event, onClose }: ExistingMeetingPi
               key={meeting.id}
               lead={<KindMark kind={meeting.kind} />}
               title={meeting.title}
-              detail={[meeting.dateLabel, meeting.time].filter(Boolean).join(' · ')}
+              detail={[dateLabelOf(meeting, i18n.language), meeting.time]
+                .filter(Boolean)
+                .join(' · ')}
               badge={isLinkedHere(meeting) ? t('linkedHere') : undefined}
               selected={meeting === selected}
               disabled={busy}

@@ -3,6 +3,7 @@ import { Icon } from '@kelo/ui'
 import { useTranslation } from 'react-i18next'
 import { projectOf } from '../../../../../shared/meetings/projects.ts'
 import { Select } from '../../../components/select/Select.tsx'
+import { dateLabelOf } from '../../../lib/meetings/dateLabel.ts'
 import { isDocument, isSplit } from '../../../lib/meetings/meetingFacts.ts'
 import { useAppActions, useAppState } from '../../../state/useApp.ts'
 import { MeetingEventChip } from '../../calendar/links/MeetingEventChip.tsx'
@@ -15,13 +16,14 @@ interface MetaLineProps {
 
 /** When the meeting was and how long, followed by the chips that say where it belongs. */
 export function MetaLine({ meeting, participantCount: count }: MetaLineProps) {
-  const { t } = useTranslation('meetingDetail')
+  const { t, i18n } = useTranslation('meetingDetail')
   const { setMeetingProject } = useAppActions()
   const projectNames = useAppState((s) => s.projectNames)
+  const date = dateLabelOf(meeting, i18n.language)
   const facts = isDocument(meeting)
-    ? [t('noteDateAdded', { date: meeting.dateLabel })]
+    ? [t('noteDateAdded', { date })]
     : [
-        meeting.dateLabel,
+        date,
         meeting.time,
         t('durationMinutes', { count: meeting.durationMin }),
         isSplit(meeting) && `${count} ${t('participant', { count })}`,
