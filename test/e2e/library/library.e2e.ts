@@ -36,7 +36,7 @@ test('a card is renamed and tagged in place, and opens only when it is meant to'
   await expect(card(page, 'Планёрка')).toContainText('2 участника')
   await expectAccessible(page)
 
-  await card(page, 'Планёрка').focus()
+  await button(page, 'Открыть запись «Планёрка»').focus()
   await page.keyboard.press('Tab')
   await page.keyboard.press('Enter')
   await page.keyboard.type(' Итоги недели ')
@@ -46,7 +46,7 @@ test('a card is renamed and tagged in place, and opens only when it is meant to'
 
   // A selection that is dragged out of the field, and a press beside the confirmation.
   await page.keyboard.press('Enter')
-  await renamed.getByRole('textbox').dragTo(renamed.locator('.ic'))
+  await renamed.getByRole('textbox').dragTo(renamed, { targetPosition: { x: 30, y: 30 } })
   await page.keyboard.press('Escape')
   await button(renamed, 'удалить запись').click()
   await page.mouse.click(5, 400)
@@ -60,7 +60,7 @@ test('a card is renamed and tagged in place, and opens only when it is meant to'
   await app.quit()
   await kelo.launch()
   await expect(renamed.locator('.tag')).toHaveText(['бюджет'])
-  await renamed.press('Space')
+  await button(renamed, 'Открыть запись «Итоги недели»').press('Space')
   await expect(page.getByRole('heading', { level: 1 })).toHaveText('Итоги недели')
   await button(sidebar(page), 'Все записи').click()
   await card(page, 'Смета').click()

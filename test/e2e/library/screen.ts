@@ -6,7 +6,8 @@ export const sidebar = (page: Page) => page.getByRole('complementary')
 export const button = (within: Page | Locator, name: string) =>
   within.getByRole('button', { name, exact: true })
 
-export const card = (page: Page, title: string) => button(page, `Открыть запись «${title}»`)
+export const card = (page: Page, title: string) =>
+  page.getByRole('article', { name: title, exact: true })
 
 export async function expectAccessible(page: Page) {
   await page.waitForFunction(() =>

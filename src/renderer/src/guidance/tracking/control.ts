@@ -20,18 +20,8 @@ export function coveredByModal(control: Element | null): boolean {
 
 /** Hears a press ahead of the control's own handlers, and leaves the event as it is. */
 export function onPress(control: HTMLElement, listener: () => void): Unsubscribe {
-  // A real button turns these keys into a click. An element that only plays one does not.
-  function handleKey({ key, target }: KeyboardEvent) {
-    const playsButton = target === control && control.getAttribute('role') === 'button'
-    if (playsButton && (key === 'Enter' || key === ' ')) listener()
-  }
-
   control.addEventListener('click', listener, true)
-  control.addEventListener('keydown', handleKey, true)
-  return () => {
-    control.removeEventListener('click', listener, true)
-    control.removeEventListener('keydown', handleKey, true)
-  }
+  return () => control.removeEventListener('click', listener, true)
 }
 
 /** Adds a description beside those that the control has of its own. */

@@ -32,7 +32,7 @@ test('a project lists its own meetings, and only the demo is marked for the guid
     aMeeting({ project: 'Работа' }),
     aMeeting({ id: DEMO_MEETING_ID, title: 'Знакомство' }),
   )
-  expect(texts('[data-coach=demo] .meeting-card-title')).toEqual(['Знакомство'])
+  expect(texts('[data-coach=demo] ~ * .meeting-card-title')).toEqual(['Знакомство'])
 
   const listed = ['Без проекта', 'Работа', 'Пустой'].map((project) => {
     act(() => actions.openProject(project))
