@@ -1,6 +1,6 @@
 import { layoutWeek } from '../src/renderer/src/screens/calendar/week/layoutWeek.ts'
-import { MINUTE_MS } from '../src/renderer/src/screens/calendar/week/time.ts'
 import { weekRange } from '../src/renderer/src/screens/calendar/week/weekRange.ts'
+import { MINUTE_MS } from '../src/shared/time.ts'
 import { type Benchmark, type Measurement, medianMs } from './harness.ts'
 
 const BUDGET_MS = 50

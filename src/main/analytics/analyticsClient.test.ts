@@ -1,8 +1,8 @@
 import { analyticsClientEventSchema, analyticsEnvelopeSchema } from '@kelo/validation'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { MINUTE_MS } from '../../shared/time.ts'
 import { AnalyticsClient, type AnalyticsDeps, type AnalyticsSendResult } from './analyticsClient.ts'
 
-const MINUTE = 60_000
 const advance = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 
 beforeEach(() => void vi.useFakeTimers())
@@ -97,7 +97,7 @@ test('backs off up to five minutes, however many events wait, and recovers', asy
   const waiting = sent()
   send.mockClear().mockResolvedValue('ok')
   const answer = holdNext()
-  await advance(5 * MINUTE)
+  await advance(5 * MINUTE_MS)
   expect(sent()).toEqual(waiting)
   track()
   answer('ok')
@@ -110,7 +110,7 @@ test('never sends an event that is more than an hour old', async () => {
   track(2)
   vi.setSystemTime(Date.now() + 1)
   track()
-  vi.setSystemTime(Date.now() + 60 * MINUTE)
+  vi.setSystemTime(Date.now() + 60 * MINUTE_MS)
   await client.flush()
   expect(sizes()).toEqual([1])
 })
@@ -153,7 +153,7 @@ test('starts a new session after half an hour of silence and at every sign-in', 
   const { client, track, changeSignIn, sent } = setUp()
   for (const minutes of [29, 29, 30, 1]) {
     track()
-    await advance(minutes * MINUTE)
+    await advance(minutes * MINUTE_MS)
   }
   changeSignIn('anna')
   track()
@@ -171,7 +171,7 @@ test('sends events with the token that they were tracked under, and retries them
   changeSignIn('boris')
   track()
   for (const answer of answers) answer('retry')
-  await advance(MINUTE)
+  await advance(MINUTE_MS)
 
   expect(send.mock.calls.map(([{ events }, token]) => [events.length, token])).toEqual([
     [20, 'anna'],
@@ -192,7 +192,7 @@ describe('the switch', () => {
     client.setEnabled(false)
     changeSignIn('anna')
     await client.shutdown(1500)
-    await advance(MINUTE)
+    await advance(MINUTE_MS)
     expect(send).not.toHaveBeenCalled()
   })
 
@@ -206,7 +206,7 @@ describe('the switch', () => {
     track()
     await advance(12_000)
     for (const answer of answers) answer('retry')
-    await advance(MINUTE)
+    await advance(MINUTE_MS)
 
     expect(sizes()).toEqual([20, 2, 1])
   })

@@ -6,12 +6,13 @@ import {
   analyticsClientEventSchema,
 } from '@kelo/validation'
 import { createGeneration } from '../../shared/generation.ts'
+import { MINUTE_MS } from '../../shared/time.ts'
 import { type Batch, createEventQueue } from './eventQueue.ts'
 
 const ANALYTICS_FLUSH_AT = 20
 const ANALYTICS_FLUSH_INTERVAL_MS = 10_000
-const ANALYTICS_MAX_BACKOFF_MS = 5 * 60_000
-const ANALYTICS_SESSION_IDLE_MS = 30 * 60_000
+const ANALYTICS_MAX_BACKOFF_MS = 5 * MINUTE_MS
+const ANALYTICS_SESSION_IDLE_MS = 30 * MINUTE_MS
 
 /** Delivered, refused for good, or worth another try. */
 export type AnalyticsSendResult = 'ok' | 'drop' | 'retry'

@@ -1,8 +1,9 @@
 import type { AnalyticsClientEvent } from '@kelo/validation'
+import { HOUR_MS } from '../../shared/time.ts'
 
 const ANALYTICS_QUEUE_MAX = 1000
 const ANALYTICS_BATCH_MAX = 50
-const ANALYTICS_MAX_AGE_MS = 60 * 60_000
+const ANALYTICS_MAX_AGE_MS = HOUR_MS
 
 /** Events that go out in one request. Those of an ended sign-in are `anon`: they get no token. */
 export interface Batch {

@@ -6,10 +6,10 @@ import { describe, expect, test, vi } from 'vitest'
 import { openTestDb } from '../../../test/support/archive/testStores.ts'
 import { ONE_PIXEL_PNG } from '../../../test/support/backend/service/announcements.ts'
 import { testCloud } from '../../../test/support/backend/testCloud.ts'
+import { MINUTE_MS } from '../../shared/time.ts'
 import { createAnnouncementBridge } from './bridge.ts'
 import { AnnouncementStore } from './store.ts'
 
-const MINUTE = 60_000
 const PUBLIC_FEED = 'GET /announcements/public'
 const ACCOUNT_FEED = 'GET /announcements/account'
 const DISMISSALS = 'POST /announcements/account/dismissals'
@@ -86,10 +86,10 @@ describe('the feed', () => {
     const late = publish({ startsAt: '2001-01-01T12:10:00Z' })
 
     const [first, joined] = await Promise.all([page.bridge.initialize(), page.bridge.initialize()])
-    expect(first).toMatchObject({ campaigns: [early], expiresInMs: 10 * MINUTE })
+    expect(first).toMatchObject({ campaigns: [early], expiresInMs: 10 * MINUTE_MS })
     expect(joined).toEqual(first)
 
-    world.clock = 60 * MINUTE - 1
+    world.clock = 60 * MINUTE_MS - 1
     expect(await page.initialize()).toEqual([late])
     expect(backend.requests(PUBLIC_FEED)).toHaveLength(1)
 
@@ -137,7 +137,7 @@ describe('a dismissal', () => {
     const { page, backend, publish, restart, signIn, anna, boris, world } = await setUp()
     const [one, two, three] = [publish(), publish(), publish()]
     await page.initialize()
-    world.clock += 61 * MINUTE
+    world.clock += 61 * MINUTE_MS
     await page.dismiss(one)
     const next = restart()
     expect(await next.initialize()).toEqual([two, three])
@@ -281,17 +281,17 @@ describe('the turn of a card', () => {
     await page.bridge.shown(page.generation())
     await page.bridge.notShown(page.generation())
 
-    await page.stayAway(30 * MINUTE - 1)
-    await page.stayAway(20 * MINUTE)
+    await page.stayAway(30 * MINUTE_MS - 1)
+    await page.stayAway(20 * MINUTE_MS)
     await page.initialize()
     expect(await page.reserve()).toBeNull()
 
     await page.bridge.background(page.generation())
-    world.clock += 20 * MINUTE
+    world.clock += 20 * MINUTE_MS
     const next = restart()
     await next.initialize()
     expect(await next.reserve()).toBeNull()
-    await next.stayAway(10 * MINUTE)
+    await next.stayAway(10 * MINUTE_MS)
     expect(await next.reserve()).toEqual(card)
   })
 })

@@ -1,12 +1,12 @@
 import type { AnnouncementFeed } from '@kelo/validation'
 import { expect, test } from 'vitest'
 import { aPublication } from '../../../test/support/builders.ts'
+import { MINUTE_MS } from '../../shared/time.ts'
 import { runningCampaigns, timeToNextEnd } from './schedule.ts'
 
-const MINUTE = 60_000
 const FETCHED = Date.parse('2030-01-01T12:00:00Z')
 const at = (minute?: number) =>
-  minute === undefined ? null : new Date(FETCHED + minute * MINUTE).toISOString()
+  minute === undefined ? null : new Date(FETCHED + minute * MINUTE_MS).toISOString()
 
 // Minutes after the fetch.
 test.each([
@@ -30,6 +30,6 @@ test.each([
     dismissedCampaignIds: [],
   }
 
-  expect(runningCampaigns(feed, FETCHED + now * MINUTE)).toEqual(runs ? [campaign] : [])
-  expect(timeToNextEnd(feed, FETCHED + now * MINUTE)).toBe(left * MINUTE)
+  expect(runningCampaigns(feed, FETCHED + now * MINUTE_MS)).toEqual(runs ? [campaign] : [])
+  expect(timeToNextEnd(feed, FETCHED + now * MINUTE_MS)).toBe(left * MINUTE_MS)
 })

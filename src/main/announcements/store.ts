@@ -1,10 +1,11 @@
+import { MINUTE_MS } from '../../shared/time.ts'
 import { type Connection, transact } from '../store/database/sqlite.ts'
 
 /** An account's namespace is "account:" and its id. Feeds and dismissals never mix between them. */
 export const GUEST_NAMESPACE = 'guest'
 
 /** So long in the background, in one stretch, earns the next card its turn. */
-const LONG_BACKGROUND_MS = 30 * 60_000
+const LONG_BACKGROUND_MS = 30 * MINUTE_MS
 
 const SCHEMA = `
   CREATE TABLE IF NOT EXISTS announcement_feed (

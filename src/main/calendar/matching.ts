@@ -1,8 +1,9 @@
 import type { CalendarOccurrence } from '@kelo/validation'
+import { MINUTE_MS } from '../../shared/time.ts'
 import type { Span } from './ical/eventTimes.ts'
 
 /** People start recording a little before the hour. */
-export const PREFILL_LEAD_MS = 5 * 60_000
+export const PREFILL_LEAD_MS = 5 * MINUTE_MS
 
 /** How much of the shorter of the two must be shared. No link is better than a wrong one. */
 const MIN_OVERLAP_SHARE = 0.5

@@ -1,14 +1,14 @@
 import { CALENDAR_SYNC_WINDOW_DAYS, type CalendarConnectionSummary } from '@kelo/validation'
 import type { PushFn } from '../../shared/channels/index.ts'
+import { DAY_MS, MINUTE_MS } from '../../shared/time.ts'
 import type { CalendarAdapter, Transport } from './adapters/contract.ts'
 import { CalendarSyncError, type CalendarSyncErrorReason } from './adapters/syncError.ts'
 import type { CalendarConnectionStatus, Connections } from './connections/connections.ts'
 import { type EventCache, toWindow } from './eventCache.ts'
 import type { ExpandResult, TimeWindow } from './ical/expand.ts'
-import { DAY_MS } from './ical/values.ts'
 import { safeErrorSummary } from './safeErrorSummary.ts'
 
-const STALE_MS = 5 * 60_000
+const STALE_MS = 5 * MINUTE_MS
 
 type FailureReason = CalendarSyncErrorReason | 'secret_unreadable' | 'unknown'
 

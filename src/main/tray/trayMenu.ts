@@ -1,4 +1,5 @@
 import { cutText, MAX_PARTICIPANTS, type RecordingStatus } from '@kelo/validation'
+import { twoDigits } from '../../shared/time.ts'
 import type { TrayRecordingOptions } from '../../shared/trayStart.ts'
 import type { TrayMenuItem } from '../shell/systemTray.ts'
 import type { TextKey, Translator } from '../texts/translator.ts'
@@ -45,7 +46,7 @@ export function menuShapeOf(status: TrayStatus): MenuShape {
 function formatElapsed(totalSeconds: number): string {
   const seconds = Math.max(0, Math.floor(totalSeconds))
   return [seconds / 3600, (seconds / 60) % 60, seconds % 60]
-    .map((part) => String(Math.floor(part)).padStart(2, '0'))
+    .map((part) => twoDigits(Math.floor(part)))
     .join(':')
 }
 

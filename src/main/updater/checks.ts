@@ -1,9 +1,10 @@
 import type { UpdaterStatus } from '@kelo/shared-types'
+import { DAY_MS, MINUTE_MS } from '../../shared/time.ts'
 import type { NativeUpdater } from '../shell/nativeUpdates.ts'
 
 const CHECK_DELAY_MS = 30_000
-const CHECK_INTERVAL_MS = 24 * 60 * 60_000
-const FOREGROUND_CHECK_THROTTLE_MS = 5 * 60_000
+const CHECK_INTERVAL_MS = DAY_MS
+const FOREGROUND_CHECK_THROTTLE_MS = 5 * MINUTE_MS
 
 /** A check would take away what the user is looking at or about to act on. */
 const UNDISTURBED_STATES: UpdaterStatus['state'][] = ['downloading', 'ready', 'blocked']

@@ -2,12 +2,12 @@ import type { UpdaterStatus } from '@kelo/shared-types'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { createScriptedDesktop } from '../../../test/support/shell/scriptedDesktop.ts'
 import { createScriptedUpdates } from '../../../test/support/shell/scriptedUpdates.ts'
+import { MINUTE_MS } from '../../shared/time.ts'
 import { createTranslator } from '../texts/translator.ts'
 import type { UpdateArtifactVerifier } from './artifactVerifier.ts'
 import { createUpdater, type UpdaterDeps } from './updater.ts'
 
-const MINUTE = 60_000
-const DAY = 24 * 60 * MINUTE
+const DAY = 24 * 60 * MINUTE_MS
 const version = '1.2.0'
 const INFO = { version, files: [{ url: 'Kelo-1.2.0-x64-setup.exe' }] }
 
@@ -69,15 +69,15 @@ describe('checks', () => {
       return steps.includes('check')
     }
 
-    expect([0, 1000, 5 * MINUTE - 1001, 1].map(checksOnFocusAfter)).toEqual([
+    expect([0, 1000, 5 * MINUTE_MS - 1001, 1].map(checksOnFocusAfter)).toEqual([
       true,
       false,
       false,
       true,
     ])
-    vi.advanceTimersByTime(4 * MINUTE)
+    vi.advanceTimersByTime(4 * MINUTE_MS)
     updater.checkForUpdates()
-    expect(checksOnFocusAfter(4 * MINUTE)).toBe(false)
+    expect(checksOnFocusAfter(4 * MINUTE_MS)).toBe(false)
 
     download()
     expect(checksOnFocusAfter(DAY)).toBe(false)
@@ -175,7 +175,7 @@ describe('a busy page', () => {
 
     updater.setRecordingBusy(true)
     updater.downloadUpdate()
-    vi.advanceTimersByTime(MINUTE)
+    vi.advanceTimersByTime(MINUTE_MS)
     updater.setImportBusy(true)
     updater.downloadUpdate()
     updater.setRecordingBusy(false)

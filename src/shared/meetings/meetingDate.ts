@@ -1,17 +1,13 @@
 // The date fields of a meeting, all in local time. They are stored, so they are always Russian.
 
-const MINUTE_MS = 60_000
+import { addDays } from '../localDays.ts'
+import { clockTime, MINUTE_MS, twoDigits } from '../time.ts'
+
 const DAY_AND_MONTH = new Intl.DateTimeFormat('ru-RU', {
   day: 'numeric',
   month: 'long',
   timeZone: 'UTC',
 })
-
-const twoDigits = (value: number) => String(value).padStart(2, '0')
-
-/** The local time of day as "HH:MM". */
-export const clockTime = (date: Date) =>
-  `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`
 
 /** "2026-06-10" */
 export function formatDate(date: Date): string {
@@ -30,8 +26,7 @@ export function formatTime(start: Date, minutes: number): string {
 }
 
 export function dateGroup(date: Date, today = new Date()): 'Сегодня' | 'Вчера' | 'Ранее' {
-  // By the calendar, since a day with a daylight-saving change does not last 24 hours.
-  const yesterday = new Date(today.getFullYear(), today.getMonth(), today.getDate() - 1)
+  const yesterday = addDays(today, -1)
   const day = formatDate(date)
   if (day === formatDate(today)) return 'Сегодня'
   return day === formatDate(yesterday) ? 'Вчера' : 'Ранее'

@@ -1,9 +1,9 @@
 import { AxeBuilder } from '@axe-core/playwright'
+import { MINUTE_MS } from '../../../src/shared/time.ts'
 import { ONE_PIXEL_PNG } from '../../support/backend/service/announcements.ts'
 import { expect, test } from '../support/test.ts'
 import {
   cardOn,
-  MINUTE,
   outlastRefresh,
   PUBLIC_FEED,
   setFocus,
@@ -63,7 +63,7 @@ test('a card opens after the intro, and is worked by keyboard past its broken pi
   const audit = await new AxeBuilder({ page }).include('.announcement-card').analyze()
   expect(audit.violations).toEqual([])
 
-  await stayAway(page, app, 30 * MINUTE)
+  await stayAway(page, app, 30 * MINUTE_MS)
   await expect(firstPicture).toBeVisible()
   await expect.poll(downloads).toEqual([1, 2, 2])
 
@@ -88,10 +88,10 @@ test('the next card waits for half an hour in the background, and for a native d
   await expect(cardOn(page)).toContainText('Первая')
   await expect(stripOn(page)).toHaveCount(0)
 
-  await stayAway(page, app, 20 * MINUTE)
+  await stayAway(page, app, 20 * MINUTE_MS)
   await expect(stripOn(page)).toContainText('Позже')
   await expect(cardOn(page)).toHaveCount(0)
-  await stayAway(page, app, 20 * MINUTE)
+  await stayAway(page, app, 20 * MINUTE_MS)
   await expect(cardOn(page)).toHaveCount(0)
   expect(backend.requests(PUBLIC_FEED)).toHaveLength(1)
 
@@ -101,7 +101,7 @@ test('the next card waits for half an hour in the background, and for a native d
   await outlastRefresh(app)
   await setFocus(page, false)
   await outlastRefresh(app)
-  await app.host.passTime(30 * MINUTE)
+  await app.host.passTime(30 * MINUTE_MS)
   backend.announcements.now = () => Date.parse('2001-01-01T13:10:00Z')
   publish({ ...titled('Свежая'), format: 'strip', priority: 90 })
   await setFocus(page, true)

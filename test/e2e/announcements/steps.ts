@@ -1,7 +1,6 @@
 import type { Page } from '@playwright/test'
 import type { RunningKelo } from '../support/kelo.ts'
 
-export const MINUTE = 60_000
 export const PUBLIC_FEED = 'GET /announcements/public'
 
 export const stripOn = (page: Page) => page.locator('.announcement-strip')

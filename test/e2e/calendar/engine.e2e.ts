@@ -3,14 +3,14 @@ import path from 'node:path'
 import { gzipSync } from 'node:zlib'
 import type { CalendarEventRefInput } from '@kelo/validation'
 import { DEFAULT_PROJECT_NAME } from '../../../src/shared/meetings/projects.ts'
+import { MINUTE_MS } from '../../../src/shared/time.ts'
 import { anEvent, vevent } from '../../support/calendar/events.ts'
 import { PRIVATE_HOST, UNTRUSTED_HOST } from '../../support/calendar/network.ts'
 import type { Installation, RunningKelo } from '../support/kelo.ts'
 import { seedMeeting } from '../support/meetings.ts'
 import { expect, test } from '../support/test.ts'
 
-const MINUTE = 60_000
-const DAY = 24 * 60 * MINUTE
+const DAY = 24 * 60 * MINUTE_MS
 const TODAY = Math.floor(Date.now() / DAY) * DAY
 
 const iso = (ms: number) => new Date(ms).toISOString()
@@ -194,7 +194,7 @@ test('imports and notes find their events, and an event takes only one', async (
   kelo,
   calendars,
 }) => {
-  const at = (hour: number) => TODAY - DAY + hour * 60 * MINUTE
+  const at = (hour: number) => TODAY - DAY + hour * 60 * MINUTE_MS
   const attendees = [{ email: 'anna@example.com', name: 'Анна' }]
   const app = await kelo.launch()
   const { keloCalendar } = app.bridge

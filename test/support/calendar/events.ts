@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { toIcsUtc } from '../../../src/main/calendar/ical/rule.ts'
+import { MINUTE_MS } from '../../../src/shared/time.ts'
 
 export interface TestAttendee {
   email: string
@@ -53,7 +54,7 @@ function timeLines({ start, minutes = 60 }: TestEvent): string[] {
     return [`DTSTART;VALUE=DATE:${start.replaceAll('-', '')}`]
   }
   const startMs = new Date(start).getTime()
-  return [`DTSTART:${toIcsUtc(startMs)}`, `DTEND:${toIcsUtc(startMs + minutes * 60_000)}`]
+  return [`DTSTART:${toIcsUtc(startMs)}`, `DTEND:${toIcsUtc(startMs + minutes * MINUTE_MS)}`]
 }
 
 function attendeeLine({ email, name, answer = 'ACCEPTED', isRoom }: TestAttendee): string {

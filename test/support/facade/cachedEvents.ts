@@ -1,6 +1,7 @@
 import { createEventCache, toWindow } from '../../../src/main/calendar/eventCache.ts'
 import type { CachedEvent } from '../../../src/main/keloApi/library/calendarLinks.ts'
 import type { Connection } from '../../../src/main/store/database/sqlite.ts'
+import { MINUTE_MS } from '../../../src/shared/time.ts'
 
 const CONNECTION_ID = 'work'
 
@@ -10,7 +11,7 @@ export function anEvent(eventId: string, startMs: number, minutes: number): Cach
     eventId,
     title: `Событие ${eventId}`,
     startUtc: new Date(startMs).toISOString(),
-    endUtc: new Date(startMs + minutes * 60_000).toISOString(),
+    endUtc: new Date(startMs + minutes * MINUTE_MS).toISOString(),
   }
 }
 

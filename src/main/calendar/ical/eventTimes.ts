@@ -1,5 +1,6 @@
+import { DAY_MS } from '../../../shared/time.ts'
 import type { RawVEvent } from './parse.ts'
-import { DAY_MS, type IcsDateValue } from './values.ts'
+import type { IcsDateValue } from './values.ts'
 import { type FindZone, UTC, type Zone } from './zones.ts'
 
 /** Milliseconds since the epoch. The end is not part of it. */

@@ -1,7 +1,8 @@
+import { DAY_MS } from '../../../shared/time.ts'
 import { instantOf, type Span, spanOf, wallClockOf, zoneOf } from './eventTimes.ts'
 import type { RawVEvent } from './parse.ts'
 import { readRule } from './rule.ts'
-import { DAY_MS, type IcsDateValue } from './values.ts'
+import type { IcsDateValue } from './values.ts'
 import { type FindZone, UTC } from './zones.ts'
 
 // The expander may have to walk from the first instance, and cannot be interrupted on the way.

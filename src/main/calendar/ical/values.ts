@@ -1,6 +1,5 @@
+import { DAY_MS, HOUR_MS, MINUTE_MS } from '../../../shared/time.ts'
 import type { Parameters } from './contentLines.ts'
-
-export const DAY_MS = 86_400_000
 
 /** A date or a date-time as it was written. The numbers need not form a real one. */
 export interface IcsDateValue {
@@ -34,7 +33,7 @@ export function parseIcsDateToken(token: string, parameters?: Parameters): IcsDa
 
 const DURATION =
   /^([+-]?)P(?:(\d{1,9})W)?(?:(\d{1,9})D)?(?:T(?:(\d{1,9})H)?(?:(\d{1,9})M)?(?:(\d{1,9})S)?)?$/
-const DURATION_UNITS_MS = [7 * DAY_MS, DAY_MS, 3_600_000, 60_000, 1000]
+const DURATION_UNITS_MS = [7 * DAY_MS, DAY_MS, HOUR_MS, MINUTE_MS, 1000]
 
 /** The milliseconds of a duration such as "PT1H30M", or undefined for any other text. */
 export function parseIcsDuration(token: string): number | undefined {

@@ -1,6 +1,6 @@
 import cldr from 'cldr-core/supplemental/windowsZones.json' with { type: 'json' }
+import { DAY_MS } from '../../../shared/time.ts'
 import { unquote } from './contentLines.ts'
-import { DAY_MS } from './values.ts'
 
 /**
  * Converts between instants and wall-clock readings. Both are milliseconds: a reading is the

@@ -4,6 +4,7 @@ import { openTestStore } from '../../../../test/support/archive/testStores.ts'
 import { testProfile } from '../../../../test/support/backend/testCloud.ts'
 import { aMeeting } from '../../../../test/support/builders.ts'
 import { anEvent, icsText } from '../../../../test/support/calendar/events.ts'
+import { MINUTE_MS } from '../../../shared/time.ts'
 import type { CalendarAdapter } from '../adapters/contract.ts'
 import { CalendarSyncError } from '../adapters/syncError.ts'
 import { createConnectionStore } from '../connections/connectionStore.ts'
@@ -11,7 +12,6 @@ import { groupAndExpand } from '../ical/expand.ts'
 import { parseICalendarText } from '../ical/parse.ts'
 import { createCalendarIpcDeps } from './calendarOperations.ts'
 
-const MINUTE = 60_000
 const NOW = Date.parse('2026-03-10T10:00:00Z')
 const ALWAYS = { windowStartUtc: '2000-01-01T00:00:00Z', windowEndUtc: '2100-01-01T00:00:00Z' }
 
@@ -226,7 +226,7 @@ describe('synchronising', () => {
     const started: boolean[] = []
 
     for (const minutes of [5, 6, 10, 11]) {
-      clock.now = NOW + minutes * MINUTE
+      clock.now = NOW + minutes * MINUTE_MS
       const [{ occurrences, syncing }] = await Promise.all([
         calendar.listEvents(ALWAYS),
         minutes === 6 && calendar.refresh(id),

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import { anEvent, cacheHolding } from '../../../../test/support/facade/cachedEvents.ts'
 import { testFacade } from '../../../../test/support/facade/testFacade.ts'
+import { MINUTE_MS } from '../../../shared/time.ts'
 
 const TEN = Date.UTC(2026, 2, 10, 10)
-const MINUTE_MS = 60_000
 const SYNC = anEvent('sync', TEN, 30)
 const REVIEW = anEvent('review', TEN + 20 * MINUTE_MS, 60)
 const events = [SYNC, REVIEW]

@@ -7,6 +7,7 @@ import {
   NoteTooLargeError,
 } from '../../../services/meetingFolder/noteImport/noteContent.ts'
 import type { RealMeetingStore } from '../../../services/meetingFolder/realMeetingStore.ts'
+import { MINUTE_MS } from '../../../shared/time.ts'
 import type { Translator } from '../../texts/translator.ts'
 import type { Members } from '../members.ts'
 import type { CalendarLinks } from './calendarLinks.ts'
@@ -42,7 +43,7 @@ export function noteMembers({ store, calendarLinks, t }: NoteDeps) {
 
       const { startedAtMs, durationMin } = request
       if (startedAtMs === undefined || durationMin === undefined) return note
-      const endMs = startedAtMs + durationMin * 60_000
+      const endMs = startedAtMs + durationMin * MINUTE_MS
       return calendarLinks.autoLinkByOverlap(note.id, startedAtMs, endMs) ?? note
     },
 

@@ -1,8 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { NO_MODELS } from '../../../../test/support/facade/profile.ts'
 import { testFacade } from '../../../../test/support/facade/testFacade.ts'
-
-const MINUTE_MS = 60_000
+import { MINUTE_MS } from '../../../shared/time.ts'
 
 afterEach(() => void vi.useRealTimers())
 

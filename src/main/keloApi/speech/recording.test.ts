@@ -13,10 +13,10 @@ import {
 } from '../../../../test/support/facade/testFacade.ts'
 import { SAMPLE_SCRIPT, speechWav } from '../../../../test/support/generatedModels/speechWav.ts'
 import { opusTrack } from '../../../../test/support/media.ts'
-import { clockTime, formatDate } from '../../../shared/meetings/meetingDate.ts'
+import { formatDate } from '../../../shared/meetings/meetingDate.ts'
+import { clockTime, HOUR_MS } from '../../../shared/time.ts'
 import { resolveRecordingStartMs } from './recordingStart.ts'
 
-const HOUR_MS = 3_600_000
 const NOTES = [{ id: 'n1', text: 'позвонить заказчику', type: 'task', atSec: 5 } as const]
 
 /** A recording that began 23 hours ago, during an event, and what its meeting must then say. */

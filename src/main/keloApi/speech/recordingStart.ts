@@ -1,5 +1,7 @@
+import { DAY_MS } from '../../../shared/time.ts'
+
 const START_CLOCK_SKEW_MS = 5000
-const START_MAX_AGE_MS = 24 * 60 * 60_000
+const START_MAX_AGE_MS = DAY_MS
 
 /**
  * When a recording began: the page's word for it if that is plausible, or else counted back from

@@ -1,4 +1,5 @@
 import type { Meeting, MeetingNote } from '@kelo/shared-types'
+import { MINUTE_MS } from '../../../shared/time.ts'
 import type { Tables } from '../tables/tables.ts'
 
 export interface CalendarLink {
@@ -81,6 +82,6 @@ export function annotationOperations({ db, meetings, change }: Tables) {
 
 /** At least 1, also when the event's times cannot be read. */
 function eventMinutes({ plannedStartUtc, plannedEndUtc }: CalendarLink): number {
-  const minutes = Math.round((Date.parse(plannedEndUtc) - Date.parse(plannedStartUtc)) / 60_000)
+  const minutes = Math.round((Date.parse(plannedEndUtc) - Date.parse(plannedStartUtc)) / MINUTE_MS)
   return Math.max(minutes || 0, 1)
 }

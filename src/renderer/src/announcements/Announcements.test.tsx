@@ -5,13 +5,13 @@ import { anAccount, aPublication } from '../../../../test/support/builders.ts'
 import { pageObjects, push } from '../../../../test/support/page/fakePage.ts'
 import { lateAnswers } from '../../../../test/support/page/lateAnswers.ts'
 import { renderWithApp, settle } from '../../../../test/support/page/startApp.tsx'
+import { HOUR_MS } from '../../../shared/time.ts'
 import { registerModal } from '../components/overlay/modalStack.ts'
 import { i18n } from '../i18n/i18n.ts'
 import type { StoredState } from '../state/appState.ts'
 import { idleRecording } from '../state/recordingState.ts'
 import { AnnouncementStripSlot, Announcements } from './Announcements.tsx'
 
-const HOUR = 3_600_000
 const STRIP = aPublication({ format: 'strip' })
 const CARD = aPublication()
 
@@ -30,7 +30,7 @@ const blur = () => fireEvent.blur(window)
 /** A main process that lists `campaigns`, and has no card to give unless the test says so. */
 function scriptMain(campaigns: AnnouncementPublication[]) {
   const bridge = pageObjects.keloAnnouncements
-  const feed = { campaigns, nativeBlocked: false, expiresInMs: HOUR }
+  const feed = { campaigns, nativeBlocked: false, expiresInMs: HOUR_MS }
   let generations = 0
   return {
     feed,
@@ -142,7 +142,7 @@ test('a failed refresh shows nothing and is not retried, and the next one starts
   main.refresh.mockRejectedValueOnce(new Error('offline'))
 
   await happen(focus)
-  await happen(() => vi.advanceTimersByTime(HOUR))
+  await happen(() => vi.advanceTimersByTime(HOUR_MS))
   expect(strip()).toBeNull()
   expect(main.initialize).toHaveBeenCalledOnce()
 
@@ -198,7 +198,7 @@ describe('the card', () => {
 
   test.each<Disturbance>([
     ['an invalidation', invalidate],
-    ['the end of the snapshot', () => vi.advanceTimersByTime(HOUR)],
+    ['the end of the snapshot', () => vi.advanceTimersByTime(HOUR_MS)],
     ['a recording', ({ store }) => store.set({ recordingPreparing: true })],
     ['a loss of focus', loseFocus],
     ['a popover', openPopover],
@@ -260,7 +260,7 @@ describe('a closed strip', () => {
   const interruptions: Disturbance[] = [
     ['another screen', ({ actions }) => actions.go('search')],
     ['a loss of focus', blur],
-    ['the end of the snapshot', () => vi.advanceTimersByTime(HOUR)],
+    ['the end of the snapshot', () => vi.advanceTimersByTime(HOUR_MS)],
   ]
   describe.each(['before the answer', 'during the fade'])('%s', (moment) => {
     test.each(interruptions)('goes at once after %s', async (_, disturb) => {

@@ -1,4 +1,4 @@
-const twoDigits = (value: number) => String(value).padStart(2, '0')
+import { twoDigits } from '../../../shared/time.ts'
 
 /** A position in audio: "1:05", "60:00". */
 export function formatPosition(seconds: number): string {

@@ -1,5 +1,6 @@
 import type { Meeting } from '@kelo/shared-types'
 import { PALETTE } from '../../../shared/meetings/palette.ts'
+import { twoDigits } from '../../../shared/time.ts'
 import { BUDGET_SUMMARY, DESIGN_REVIEW_SUMMARY, PRODUCT_SYNC_SUMMARY } from './summaries.ts'
 
 /** A meeting without the ids, which follow from the order of its lists. */
@@ -135,7 +136,7 @@ function toMeeting(sample: Sample, index: number): Meeting {
   return {
     ...plain,
     id: `m${index + 1}`,
-    date: `2026-06-${String(dayOfJune).padStart(2, '0')}`,
+    date: `2026-06-${twoDigits(dayOfJune)}`,
     dateLabel: `${dayOfJune} июня`,
     source: 'Видеозвонок',
     participantIds: people.map((person) => `p${person}`),

@@ -1,5 +1,5 @@
+import { DAY_MS } from '../../../../shared/time.ts'
 import { groupAndExpand, type TimeWindow } from '../../ical/expand.ts'
-import { DAY_MS } from '../../ical/values.ts'
 import { validateTarget } from '../../net/addressPolicy.ts'
 import type { Http } from '../../net/safeHttp.ts'
 import { withTimeout } from '../../timeBox.ts'

@@ -1,5 +1,6 @@
+import { DAY_MS } from '../../../../shared/time.ts'
+
 const RECENCY_HALF_LIFE_DAYS = 90
-const DAY_MS = 86_400_000
 
 /** 1 for today or later, halving every 90 whole UTC days; 0 for anything that is no real date. */
 export function recencyDecay(date: string | undefined, nowMs: number): number {

@@ -1,7 +1,7 @@
 import { Icon } from '@kelo/ui'
 import { useId, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { clockTime } from '../../../../shared/meetings/meetingDate.ts'
+import { clockTime } from '../../../../shared/time.ts'
 import { DatePopover } from './DatePopover.tsx'
 import { MonthPicker } from './MonthPicker.tsx'
 import { dottedDate, instantOn, monthOf } from './monthGrid.ts'

@@ -1,4 +1,5 @@
 import { useTranslation } from 'react-i18next'
+import { twoDigits } from '../../../../shared/time.ts'
 import { clampWhole } from '../../lib/clamp.ts'
 import { instantOn } from './monthGrid.ts'
 
@@ -16,7 +17,7 @@ function TimePart({ label, value, max, onChange }: TimePartProps) {
       className="input mono"
       min={0}
       max={max}
-      value={String(value).padStart(2, '0')}
+      value={twoDigits(value)}
       aria-label={label}
       onFocus={(event) => event.target.select()}
       onChange={({ target: { valueAsNumber } }) => {

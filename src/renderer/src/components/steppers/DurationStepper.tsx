@@ -2,7 +2,7 @@ import { classNames } from '@kelo/ui'
 import { MAX_NOTE_DURATION_MIN, MIN_NOTE_SCHEDULE_MIN } from '@kelo/validation'
 import { type KeyboardEvent, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { clockTime } from '../../../../shared/meetings/meetingDate.ts'
+import { clockTime, MINUTE_MS } from '../../../../shared/time.ts'
 import { StepButton } from './StepButton.tsx'
 
 interface DurationStepperProps {
@@ -96,7 +96,9 @@ export function DurationStepper(props: DurationStepperProps) {
       />
       {startMs !== undefined && (
         <span className="muted duration-stepper-until">
-          {t('durationStepper.untilLabel', { time: clockTime(new Date(startMs + value * 60_000)) })}
+          {t('durationStepper.untilLabel', {
+            time: clockTime(new Date(startMs + value * MINUTE_MS)),
+          })}
         </span>
       )}
     </div>

@@ -1,5 +1,6 @@
+import { DAY_MS } from '../../../../shared/time.ts'
 import { allDaySpan } from './week/layoutAllDay.ts'
-import { type Interval, UTC_DAY_MS } from './week/time.ts'
+import type { Interval } from './week/time.ts'
 
 /** "среда, 16 сентября" */
 export function formatLongDay(day: Date, locale: string, timeZone?: 'UTC'): string {
@@ -23,5 +24,5 @@ export function formatDayAndTimes({ startUtc, endUtc }: Interval, locale: string
 export function formatAllDayDates(event: Interval, locale: string): string {
   const { first, last } = allDaySpan(event)
   const days = first === last ? [first] : [first, last]
-  return days.map((day) => formatLongDay(new Date(day * UTC_DAY_MS), locale, 'UTC')).join(' - ')
+  return days.map((day) => formatLongDay(new Date(day * DAY_MS), locale, 'UTC')).join(' - ')
 }

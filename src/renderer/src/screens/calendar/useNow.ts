@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { MINUTE_MS } from './week/time.ts'
+import { MINUTE_MS } from '../../../../shared/time.ts'
 
 /** The current time, read anew every minute. */
 export function useNow(): Date {

@@ -1,3 +1,4 @@
+import { twoDigits } from '../../../../../shared/time.ts'
 import { MIN_BLOCK_MIN, type Placement } from '../week/layoutWeek.ts'
 import { DAY_MIN } from '../week/time.ts'
 
@@ -13,8 +14,7 @@ export const minutesToPx = (minutes: number) => (minutes / 60) * HOUR_PX
 
 /** "HH:MM" of minutes since midnight; the end of the day is "00:00". */
 export function fmtMin(minutes: number): string {
-  const parts = [Math.floor((minutes % DAY_MIN) / 60), minutes % 60]
-  return parts.map((part) => String(part).padStart(2, '0')).join(':')
+  return `${twoDigits(Math.floor((minutes % DAY_MIN) / 60))}:${twoDigits(minutes % 60)}`
 }
 
 export function blockHeight({ startMin, endMin }: Placement): number {

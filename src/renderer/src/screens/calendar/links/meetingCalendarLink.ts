@@ -1,6 +1,7 @@
 import type { Meeting } from '@kelo/shared-types'
 import type { CalendarOccurrence } from '@kelo/validation'
-import { clockTime, formatDate } from '../../../../../shared/meetings/meetingDate.ts'
+import { formatDate } from '../../../../../shared/meetings/meetingDate.ts'
+import { clockTime } from '../../../../../shared/time.ts'
 import { meetingStartMs, parseLegacyStart } from '../../../lib/meetings/meetingStart.ts'
 import type { Interval } from '../week/time.ts'
 

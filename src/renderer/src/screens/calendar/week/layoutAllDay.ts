@@ -1,6 +1,7 @@
+import { DAY_MS } from '../../../../../shared/time.ts'
 import { createLanes } from './lanes.ts'
 import type { TimedInput } from './layoutWeek.ts'
-import { type Interval, UTC_DAY_MS } from './time.ts'
+import type { Interval } from './time.ts'
 
 const ALL_DAY_CAP = 20
 
@@ -19,7 +20,7 @@ export interface AllDayLayout<Event> {
 
 // An all-day event has dates, not instants. They are stored as UTC midnights and must be read in
 // UTC: west of it, the local reading is the day before.
-const dayNumber = (isoText: string) => Math.floor(Date.parse(isoText) / UTC_DAY_MS)
+const dayNumber = (isoText: string) => Math.floor(Date.parse(isoText) / DAY_MS)
 
 /** The event's first and last date, inclusive, in days since 1970. */
 export function allDaySpan({ startUtc, endUtc }: Interval): { first: number; last: number } {

@@ -1,7 +1,8 @@
 import { addDays } from '../../../../../shared/localDays.ts'
+import { MINUTE_MS } from '../../../../../shared/time.ts'
 import { createLanes } from './lanes.ts'
 import type { RecordingInterval } from './recordingIntervals.ts'
-import { DAY_MIN, type Interval, MINUTE_MS, wallClockMinute } from './time.ts'
+import { DAY_MIN, type Interval, wallClockMinute } from './time.ts'
 
 const TIMED_CAP = 300
 const RECORDING_CAP = 100

@@ -1,6 +1,7 @@
 import type { Meeting } from '@kelo/shared-types'
+import { MINUTE_MS } from '../../../../../shared/time.ts'
 import { parseLegacyStart } from '../../../lib/meetings/meetingStart.ts'
-import { type Interval, MINUTE_MS } from './time.ts'
+import type { Interval } from './time.ts'
 
 /** One of the user's own recordings or timed notes, placed in time. */
 export interface RecordingInterval extends Interval {

@@ -1,7 +1,6 @@
-export const MINUTE_MS = 60_000
+import { MINUTE_MS } from '../../../../../shared/time.ts'
+
 export const DAY_MIN = 24 * 60
-/** For calendar dates in UTC only. A local day can be an hour shorter or longer. */
-export const UTC_DAY_MS = DAY_MIN * MINUTE_MS
 
 /** Two instants as ISO texts; the end is exclusive. */
 export interface Interval {

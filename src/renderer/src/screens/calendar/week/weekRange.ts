@@ -1,6 +1,6 @@
 import { addDays, startOfWeekMonday } from '../../../../../shared/localDays.ts'
 import { formatDate } from '../../../../../shared/meetings/meetingDate.ts'
-import { UTC_DAY_MS } from './time.ts'
+import { DAY_MS } from '../../../../../shared/time.ts'
 
 /** A local week that begins on Monday. All its dates are local midnights. */
 export interface WeekRange {
@@ -27,5 +27,5 @@ export function addWeeks(instant: Date, weeks: number): Date {
 export function isoWeekNumber(monday: Date): number {
   const thursday = Date.UTC(monday.getFullYear(), monday.getMonth(), monday.getDate() + 3)
   const newYear = Date.UTC(new Date(thursday).getUTCFullYear(), 0)
-  return Math.floor((thursday - newYear) / UTC_DAY_MS / 7) + 1
+  return Math.floor((thursday - newYear) / DAY_MS / 7) + 1
 }
