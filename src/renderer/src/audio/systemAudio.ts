@@ -1,3 +1,4 @@
+import { errorName } from '../../../shared/errors.ts'
 import { isWindows } from '../lib/browser/platform.ts'
 
 /** None of the reasons for "unknown" proves a refusal, so none of them blocks a recording. */
@@ -49,7 +50,7 @@ async function acquireTap(): Promise<SystemAudio> {
     }
     return { verdict: { access: 'granted' }, stream }
   } catch (error) {
-    const name = error instanceof Error ? error.name : typeof error
+    const name = errorName(error)
     console.warn('Kelo: system-audio request failed:', name)
     const reason = name === 'NotAllowedError' ? 'not_allowed' : 'threw'
     return { verdict: { access: 'unknown', reason } }

@@ -1,8 +1,13 @@
 import { cutText, MAX_PARTICIPANTS, MEETING_TITLE_MAX } from '@kelo/validation'
 
+/** The lower bound wins where the two cross. */
+export function clamp(value: number, min: number, max: number): number {
+  return Math.max(min, Math.min(value, max))
+}
+
 /** The nearest whole number within the bounds; the lower one for what is not a number. */
 export function clampWhole(value: number, min: number, max: number): number {
-  return Math.min(max, Math.max(min, Math.round(value) || 0))
+  return clamp(Math.round(value) || 0, min, max)
 }
 
 /** Automatic (null) is passed around this function, never through it. */

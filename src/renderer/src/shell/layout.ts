@@ -1,4 +1,5 @@
 import { useSyncExternalStore } from 'react'
+import { clamp } from '../lib/clamp.ts'
 import { onWindow } from '../lib/teardown.ts'
 import type { AppState } from '../state/appState.ts'
 import { useAppState } from '../state/useApp.ts'
@@ -18,7 +19,7 @@ export function layoutOf(windowWidth: number, panels: Panels) {
   const sidebarWidth =
     sidebarCompact || panels.sidebarMode === 'collapsed'
       ? NARROW_SIDEBAR
-      : Math.max(SIDEBAR_WIDTH.min, Math.min(panels.sidebarWidth, windowWidth - MIN_MAIN_COLUMN))
+      : clamp(panels.sidebarWidth, SIDEBAR_WIDTH.min, windowWidth - MIN_MAIN_COLUMN)
   const agentFits = windowWidth - sidebarWidth >= MIN_MAIN_COLUMN + panels.agentWidth
   const withRail = panels.agentOpen && agentFits
 

@@ -1,3 +1,5 @@
+import { clamp } from '../../lib/clamp.ts'
+
 /** What every floating thing keeps free at the window's edges, in px. */
 export const WINDOW_MARGIN = 8
 
@@ -24,7 +26,7 @@ export function fits(start: number, length: number, extent: number): boolean {
 
 /** Moves a span between the window's margins. When it is too long for both, its start stays visible. */
 export function keepInside(start: number, length: number, extent: number): number {
-  return Math.max(WINDOW_MARGIN, Math.min(start, extent - WINDOW_MARGIN - length))
+  return clamp(start, WINDOW_MARGIN, extent - WINDOW_MARGIN - length)
 }
 
 /** Under the anchor, or above it when there is no room; as near to `left` as the window allows. */

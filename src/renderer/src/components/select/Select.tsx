@@ -1,5 +1,6 @@
 import { classNames, Icon } from '@kelo/ui'
 import { type KeyboardEvent, type ReactNode, useId, useRef, useState } from 'react'
+import { clamp } from '../../lib/clamp.ts'
 import { SelectList, type SelectOption } from './SelectList.tsx'
 
 interface SelectProps {
@@ -30,7 +31,7 @@ export function Select(props: SelectProps) {
   const listId = `${id}-list`
   const rowId = (row: number) => `${id}-opt-${row}`
 
-  const openAt = (row: number) => setHighlight(Math.max(0, Math.min(row, last)))
+  const openAt = (row: number) => setHighlight(clamp(row, 0, last))
   const close = () => setHighlight(null)
 
   function pick(row: number) {

@@ -3,6 +3,7 @@ import { MAX_NOTE_DURATION_MIN, MIN_NOTE_SCHEDULE_MIN } from '@kelo/validation'
 import { type KeyboardEvent, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { clockTime, MINUTE_MS } from '../../../../shared/time.ts'
+import { clamp } from '../../lib/clamp.ts'
 import { StepButton } from './StepButton.tsx'
 
 interface DurationStepperProps {
@@ -21,7 +22,7 @@ const STEP = 5
 const MAX_DIGITS = 4
 
 function bounded(minutes: number): number {
-  return Math.min(MAX_NOTE_DURATION_MIN, Math.max(MIN_NOTE_SCHEDULE_MIN, Math.round(minutes)))
+  return clamp(Math.round(minutes), MIN_NOTE_SCHEDULE_MIN, MAX_NOTE_DURATION_MIN)
 }
 
 export function DurationStepper(props: DurationStepperProps) {

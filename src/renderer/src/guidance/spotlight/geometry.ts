@@ -5,6 +5,7 @@ import {
   type Size,
   WINDOW_MARGIN,
 } from '../../components/overlay/placement.ts'
+import { clamp } from '../../lib/clamp.ts'
 
 /** The ring lies this far outside its control. */
 const RING_INSET = 4
@@ -70,8 +71,7 @@ function chooseSide(target: Box, size: Size, view: Size): Side {
   return order.find((side) => room[side] >= 0) ?? roomiest
 }
 
-const arrowAt = (offset: number, edge: number) =>
-  Math.max(ARROW_EDGE, Math.min(offset, edge - ARROW_EDGE))
+const arrowAt = (offset: number, edge: number) => clamp(offset, ARROW_EDGE, edge - ARROW_EDGE)
 
 /** The bubble slides along its side to stay in the window, but never towards the target. */
 export function placePopover(target: Box, size: Size, view: Size): Placement {

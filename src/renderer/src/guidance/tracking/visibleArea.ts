@@ -1,4 +1,5 @@
 import { type Box, windowSize } from '../../components/overlay/placement.ts'
+import { clamp } from '../../lib/clamp.ts'
 
 /** Kept free around a control that is scrolled into view, so that its ring shows whole. */
 const REVEAL_MARGIN = 16
@@ -27,7 +28,7 @@ function distanceInto(start: number, end: number, from: number, to: number): num
   const toStart = start - from - REVEAL_MARGIN
   if (start < from) return toStart
   if (end - start > to - from) return start > (from + to) / 2 ? toStart : 0
-  return end > to ? Math.max(0, Math.min(toStart, end - to + REVEAL_MARGIN)) : 0
+  return end > to ? clamp(end - to + REVEAL_MARGIN, 0, toStart) : 0
 }
 
 /** `scrollIntoView` would also shift the boxes that merely clip, such as a panel sliding in. */

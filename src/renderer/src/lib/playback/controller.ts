@@ -1,4 +1,5 @@
 import { DEMO_MEETING_ID } from '../../../../shared/demo/demoMeeting.ts'
+import { errorName } from '../../../../shared/errors.ts'
 import { createGeneration, type IsCurrent } from '../../../../shared/generation.ts'
 import { createListeners } from '../../../../shared/listeners.ts'
 import { createStore } from '../store.ts'
@@ -103,7 +104,7 @@ export function createPlaybackController(deps: PlaybackDeps) {
       // A request that something else has replaced is expected to fail.
       if (!isLatest()) return
       playRequested = false
-      console.error('Kelo: audio play failed', error instanceof Error ? error.name : 'error')
+      console.error('Kelo: audio play failed', errorName(error))
       if (track() !== null) session.set({ status: statusOnFailure })
     }
   }

@@ -1,3 +1,5 @@
+import { clamp } from '../../lib/clamp.ts'
+
 export interface Size {
   width: number
   height: number
@@ -24,7 +26,7 @@ const SEPARATOR = 8
 export const isNarrow = ({ width }: Size) => width > 0 && width < NARROW_BELOW_PX
 
 export const heldTo = ({ min, max }: Omit<NotesSize, 'value'>, size: number) =>
-  Math.max(min, Math.min(max, size))
+  clamp(size, min, max)
 
 function notesWidth(areaWidth: number, desired?: number): NotesSize {
   const inner = (areaWidth || UNMEASURED_WIDTH) - 2 * EDGE_INSET - SEPARATOR

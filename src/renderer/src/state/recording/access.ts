@@ -1,11 +1,12 @@
 import { CAPTURE_ERROR_SYSTEM_AUDIO_DENIED } from '@kelo/shared-types'
+import { errorName } from '../../../../shared/errors.ts'
 import { checkSystemAudioAccess, type SystemAudioCheck } from '../../audio/systemAudio.ts'
 import type { MissingAccess } from '../appState.ts'
 import type { ModuleDeps } from '../moduleDeps.ts'
 
 /** What a failed capture says is missing, if it failed for a refusal. */
 function refusalOf(error: unknown): MissingAccess | null {
-  const name = error instanceof Error ? error.name : undefined
+  const name = errorName(error)
   if (name === CAPTURE_ERROR_SYSTEM_AUDIO_DENIED) return { mic: false, system: true }
   return name === 'NotAllowedError' ? { mic: true, system: false } : null
 }

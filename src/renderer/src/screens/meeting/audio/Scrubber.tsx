@@ -1,5 +1,6 @@
 import { type CSSProperties, type KeyboardEvent, useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { clamp } from '../../../lib/clamp.ts'
 import { playback, usePlaybackTime } from '../../../lib/playback/playback.ts'
 import { formatPlayerTime } from './playerTime.ts'
 
@@ -36,7 +37,7 @@ export function Scrubber({ meetingId, current, disabled, total }: ScrubberProps)
     const step = SECONDS_BY_KEY[event.key]
     if (step === undefined) return
     event.preventDefault()
-    seek(Math.max(0, Math.min(total, position + step)))
+    seek(clamp(position + step, 0, total))
   }
 
   return (
