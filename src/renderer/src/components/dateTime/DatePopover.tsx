@@ -1,6 +1,6 @@
 import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
 import { onWindow } from '../../lib/teardown.ts'
-import { happenedIn, useEscape, useOutsideScroll, usePageEvent } from '../overlay/dismissal.ts'
+import { useEscape, useOutsidePress, useOutsideScroll, usePageEvent } from '../overlay/dismissal.ts'
 import { trapTab } from '../overlay/focus.ts'
 import { registerModal } from '../overlay/modalStack.ts'
 import { keepInside, WINDOW_MARGIN, windowSize } from '../overlay/placement.ts'
@@ -37,9 +37,7 @@ export function DatePopover({ label, triggerRef, onClose, children }: DatePopove
   useOutsideScroll(popover, place)
 
   useEscape(onClose)
-  usePageEvent('mousedown', (event) => {
-    if (!happenedIn(event, popover.current) && !happenedIn(event, triggerRef.current)) onClose()
-  })
+  useOutsidePress(() => [popover.current, triggerRef.current], onClose)
   // The dialog beneath is not the topmost one meanwhile, so its own hold on Tab is off.
   usePageEvent('keydown', (event) => {
     const dialog = triggerRef.current?.closest<HTMLElement>('[aria-modal="true"]')

@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useRef } from 'react'
 import { createPortal } from 'react-dom'
-import { happenedIn, useEscape, useOutsideScroll, usePageEvent } from '../overlay/dismissal.ts'
+import { useEscape, useOutsidePress, useOutsideScroll } from '../overlay/dismissal.ts'
 import type { Box } from '../overlay/placement.ts'
 import { focusMenu, moveMenuFocus } from './menuFocus.ts'
 import { useViewportFit } from './useViewportFit.ts'
@@ -31,12 +31,10 @@ export function FixedMenu({ anchor, label, onClose, ignore, focusKey, children }
     if (menu.current) focusMenu(menu.current)
   }, [focusKey])
 
+  const dismiss = () => onClose({ restoreFocus: false })
   useEscape(() => onClose({ restoreFocus: true }))
-  useOutsideScroll(menu, () => onClose({ restoreFocus: false }))
-  usePageEvent('mousedown', (event) => {
-    if (happenedIn(event, menu.current) || happenedIn(event, ignore)) return
-    onClose({ restoreFocus: false })
-  })
+  useOutsideScroll(menu, dismiss)
+  useOutsidePress(() => [menu.current, ignore], dismiss)
 
   return createPortal(
     <div

@@ -18,6 +18,17 @@ export function happenedIn(event: Event, element: Element | null | undefined): b
   return event.target instanceof Node && Boolean(element?.contains(event.target))
 }
 
+/** A press anywhere but in the elements that `inside` gives at that moment. */
+export function useOutsidePress(
+  inside: () => (Element | null | undefined)[],
+  onPress: () => void,
+  type: 'mousedown' | 'pointerdown' = 'mousedown',
+): void {
+  usePageEvent(type, (event) => {
+    if (!inside().some((element) => happenedIn(event, element))) onPress()
+  })
+}
+
 /** A pop-up is placed once and does not follow its anchor, so a scroll around it should close it. */
 export function useOutsideScroll(ref: RefObject<Element | null>, onScroll: () => void): void {
   usePageEvent('scroll', (event) => {

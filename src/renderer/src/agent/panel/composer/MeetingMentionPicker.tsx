@@ -3,7 +3,7 @@ import { Icon } from '@kelo/ui'
 import { useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { DEFAULT_PROJECT_NAME } from '../../../../../shared/meetings/projects.ts'
-import { happenedIn, useEscape, usePageEvent } from '../../../components/overlay/dismissal.ts'
+import { useEscape, useOutsidePress } from '../../../components/overlay/dismissal.ts'
 import { useFocusScope } from '../../../components/overlay/focus.ts'
 import { dateLabelOf } from '../../../lib/meetings/dateLabel.ts'
 import { useAppState } from '../../../state/useApp.ts'
@@ -35,9 +35,7 @@ export function MeetingMentionPicker({ onSelect, onClose }: PickerProps) {
 
   useFocusScope(popup)
   useEscape(onClose)
-  usePageEvent('mousedown', (event) => {
-    if (!happenedIn(event, popup.current?.parentElement)) onClose()
-  })
+  useOutsidePress(() => [popup.current?.parentElement], onClose)
 
   return (
     <div ref={popup} className="popup agent-mention" tabIndex={-1}>

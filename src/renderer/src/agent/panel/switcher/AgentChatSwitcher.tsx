@@ -1,7 +1,7 @@
 import { Icon } from '@kelo/ui'
 import { useRef } from 'react'
 import { useTranslation } from 'react-i18next'
-import { happenedIn, useEscape, usePageEvent } from '../../../components/overlay/dismissal.ts'
+import { useEscape, useOutsidePress } from '../../../components/overlay/dismissal.ts'
 import { useFocusScope } from '../../../components/overlay/focus.ts'
 import { tipLabel } from '../../../components/tooltip/tip.ts'
 import { hasPending } from '../../store/agentState.ts'
@@ -26,9 +26,7 @@ function Popover({ list, abandoned, onClose }: PopoverProps) {
 
   useFocusScope(popover)
   useEscape(onClose)
-  usePageEvent('mousedown', (event) => {
-    if (!happenedIn(event, popover.current?.parentElement)) onClose()
-  })
+  useOutsidePress(() => [popover.current?.parentElement], onClose)
 
   return (
     <div ref={popover} className="popup agent-chats" tabIndex={-1}>

@@ -9,10 +9,9 @@ import {
 } from 'react'
 import { createPortal } from 'react-dom'
 import {
-  happenedIn,
   useEscape,
+  useOutsidePress,
   useOutsideScroll,
-  usePageEvent,
 } from '../../../components/overlay/dismissal.ts'
 import { openModals, subscribeModals } from '../../../components/overlay/modalStack.ts'
 import { windowSize } from '../../../components/overlay/placement.ts'
@@ -64,9 +63,7 @@ function useFocusVisit(ref: Panel, anchor: HTMLElement): void {
 function useDismissal(ref: Panel, anchor: HTMLElement, onClose: () => void): void {
   useEscape(onClose)
   useOutsideScroll(ref, onClose)
-  usePageEvent('pointerdown', (event) => {
-    if (!happenedIn(event, ref.current) && !happenedIn(event, anchor)) onClose()
-  })
+  useOutsidePress(() => [ref.current, anchor], onClose, 'pointerdown')
 
   const giveWayToDialog = useEffectEvent(() => {
     if (openModals().length > 0) onClose()
