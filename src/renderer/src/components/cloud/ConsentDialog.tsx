@@ -1,6 +1,5 @@
-import { Icon } from '@kelo/ui'
 import { useTranslation } from 'react-i18next'
-import { Modal } from '../modal/Modal.tsx'
+import { QuestionDialog } from '../modal/QuestionDialog.tsx'
 import './cloud.css'
 
 interface ConsentDialogProps {
@@ -15,20 +14,17 @@ interface ConsentDialogProps {
 export function ConsentDialog({ titleId, confirmLabel, onCancel, onConfirm }: ConsentDialogProps) {
   const { t } = useTranslation('common')
   return (
-    <Modal className="dialog-compact cloud-consent" labelledBy={titleId} onClose={onCancel}>
-      <div className="icon-tile">
-        <Icon name="shield" size={24} />
-      </div>
-      <h2 id={titleId}>{t('consentTitle')}</h2>
-      <div className="sub">{t('consentBody')}</div>
-      <div className="confirm-actions">
-        <button type="button" className="btn" onClick={() => onCancel()}>
-          {t('cancel')}
-        </button>
-        <button type="button" className="btn primary" onClick={() => onConfirm()}>
-          {confirmLabel}
-        </button>
-      </div>
-    </Modal>
+    <QuestionDialog
+      className="cloud-consent"
+      icon="shield"
+      smallIcon
+      title={t('consentTitle')}
+      titleId={titleId}
+      sub={t('consentBody')}
+      cancelLabel={t('cancel')}
+      confirmLabel={confirmLabel}
+      onCancel={onCancel}
+      onConfirm={onConfirm}
+    />
   )
 }

@@ -1,5 +1,4 @@
-import { Icon } from '@kelo/ui'
-import { Modal } from './Modal.tsx'
+import { QuestionDialog } from './QuestionDialog.tsx'
 
 interface ConfirmDeleteModalProps {
   title: string
@@ -15,40 +14,28 @@ interface ConfirmDeleteModalProps {
   onConfirm: () => void
 }
 
-const TITLE_ID = 'confirm-delete-modal-title'
-
 export function ConfirmDeleteModal(props: ConfirmDeleteModalProps) {
-  const { title, sub, cancelLabel, confirmLabel, deletingLabel, busy, onCancel, onConfirm } = props
-  function cancel() {
-    if (!busy) onCancel()
-  }
+  const { confirmLabel, deletingLabel, error, ...question } = props
+  const deleting = (
+    <>
+      <span className="spinner" /> {deletingLabel}
+    </>
+  )
 
   return (
-    <Modal className="dialog-compact confirm" labelledBy={TITLE_ID} onClose={cancel}>
-      <div className="big-ic danger">
-        <Icon name="trash" size={24} />
-      </div>
-      <h2 id={TITLE_ID}>{title}</h2>
-      <div className="sub">{sub}</div>
-      {props.error && (
+    <QuestionDialog
+      {...question}
+      className="confirm"
+      titleId="confirm-delete-modal-title"
+      icon="trash"
+      danger
+      confirmLabel={question.busy ? deleting : confirmLabel}
+    >
+      {error && (
         <p className="set-hint set-hint--error" role="alert">
-          {props.error}
+          {error}
         </p>
       )}
-      <div className="confirm-actions">
-        <button type="button" className="btn" disabled={busy} onClick={cancel}>
-          {cancelLabel}
-        </button>
-        <button type="button" className="btn danger" disabled={busy} onClick={() => onConfirm()}>
-          {busy ? (
-            <>
-              <span className="spinner" /> {deletingLabel}
-            </>
-          ) : (
-            confirmLabel
-          )}
-        </button>
-      </div>
-    </Modal>
+    </QuestionDialog>
   )
 }

@@ -1,7 +1,6 @@
-import { Icon } from '@kelo/ui'
-import { type MouseEvent, useId, useState } from 'react'
+import { type MouseEvent, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { Modal } from '../../components/modal/Modal.tsx'
+import { QuestionDialog } from '../../components/modal/QuestionDialog.tsx'
 import { FloatingCard } from '../../components/progress/FloatingCard.tsx'
 import { ProgressCard } from '../../components/progress/ProgressCard.tsx'
 import type { State } from '../../state/appStore.ts'
@@ -85,7 +84,6 @@ function JobCard({ job }: { job: ImportJob }) {
 function CancelQuestion({ onClose }: { onClose: () => void }) {
   const t = useTexts()
   const { cancelImportJob } = useAppActions()
-  const titleId = useId()
 
   function discard() {
     onClose()
@@ -93,20 +91,16 @@ function CancelQuestion({ onClose }: { onClose: () => void }) {
   }
 
   return (
-    <Modal className="dialog-compact" labelledBy={titleId} onClose={onClose}>
-      <div className="big-ic danger">
-        <Icon name="alert" size={24} />
-      </div>
-      <h2 id={titleId}>{t('confirmCancelTitle')}</h2>
-      <p className="sub">{t('confirmCancelBody')}</p>
-      <div className="confirm-actions uneven">
-        <button type="button" className="btn" onClick={onClose}>
-          {t('confirmCancelDeny')}
-        </button>
-        <button type="button" className="btn danger" onClick={discard}>
-          {t('confirmCancelConfirm')}
-        </button>
-      </div>
-    </Modal>
+    <QuestionDialog
+      icon="alert"
+      danger
+      title={t('confirmCancelTitle')}
+      sub={t('confirmCancelBody')}
+      cancelLabel={t('confirmCancelDeny')}
+      confirmLabel={t('confirmCancelConfirm')}
+      uneven
+      onCancel={onClose}
+      onConfirm={discard}
+    />
   )
 }

@@ -1,7 +1,6 @@
-import { Icon } from '@kelo/ui'
-import { useId, useState } from 'react'
+import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { Modal } from '../../../../components/modal/Modal.tsx'
+import { QuestionDialog } from '../../../../components/modal/QuestionDialog.tsx'
 
 interface MergeDialogProps {
   from: string
@@ -13,7 +12,6 @@ interface MergeDialogProps {
 
 export function MergeDialog({ from, to, onConfirm, onClose }: MergeDialogProps) {
   const { t } = useTranslation(['meetingDetail', 'common'])
-  const titleId = useId()
   const [merging, setMerging] = useState(false)
 
   async function confirm() {
@@ -23,20 +21,15 @@ export function MergeDialog({ from, to, onConfirm, onClose }: MergeDialogProps) 
   }
 
   return (
-    <Modal className="dialog-compact" labelledBy={titleId} onClose={() => merging || onClose()}>
-      <div className="big-ic">
-        <Icon name="users" size={24} />
-      </div>
-      <h2 id={titleId}>{t('speakerMenu.mergeConfirmTitle')}</h2>
-      <div className="sub">{t('speakerMenu.mergeConfirmBody', { from, to })}</div>
-      <div className="confirm-actions">
-        <button type="button" className="btn" disabled={merging} onClick={onClose}>
-          {t('common:cancel')}
-        </button>
-        <button type="button" className="btn primary" disabled={merging} onClick={confirm}>
-          {t('speakerMenu.mergeConfirm')}
-        </button>
-      </div>
-    </Modal>
+    <QuestionDialog
+      icon="users"
+      title={t('speakerMenu.mergeConfirmTitle')}
+      sub={t('speakerMenu.mergeConfirmBody', { from, to })}
+      cancelLabel={t('common:cancel')}
+      confirmLabel={t('speakerMenu.mergeConfirm')}
+      busy={merging}
+      onCancel={onClose}
+      onConfirm={confirm}
+    />
   )
 }

@@ -1,0 +1,63 @@
+import { classNames, Icon, type IconName } from '@kelo/ui'
+import { type ReactNode, useId } from 'react'
+import { Modal } from './Modal.tsx'
+
+interface QuestionDialogProps {
+  className?: string
+  icon: IconName
+  smallIcon?: boolean
+  /** Confirming destroys something. */
+  danger?: boolean
+  title: string
+  titleId?: string
+  sub: string
+  /** Stands between the words and the answers. */
+  children?: ReactNode
+  cancelLabel: string
+  confirmLabel: ReactNode
+  /** The confirming label is too long for half of the row. */
+  uneven?: boolean
+  canConfirm?: boolean
+  /** The confirmed work is running: the dialog can be neither answered nor dismissed. */
+  busy?: boolean
+  onCancel: () => void
+  onConfirm: () => void
+}
+
+/** A question with two answers, side by side. */
+export function QuestionDialog(props: QuestionDialogProps) {
+  const generatedId = useId()
+  const { danger, busy, canConfirm = true, titleId = generatedId } = props
+
+  function cancel() {
+    if (!busy) props.onCancel()
+  }
+
+  return (
+    <Modal
+      className={classNames('dialog-compact', props.className)}
+      labelledBy={titleId}
+      onClose={cancel}
+    >
+      <div className={classNames(props.smallIcon ? 'icon-tile' : 'big-ic', danger && 'danger')}>
+        <Icon name={props.icon} size={24} />
+      </div>
+      <h2 id={titleId}>{props.title}</h2>
+      <p className="sub">{props.sub}</p>
+      {props.children}
+      <div className={classNames('confirm-actions', props.uneven && 'uneven')}>
+        <button type="button" className="btn" disabled={busy} onClick={cancel}>
+          {props.cancelLabel}
+        </button>
+        <button
+          type="button"
+          className={classNames('btn', danger ? 'danger' : 'primary')}
+          disabled={busy || !canConfirm}
+          onClick={() => props.onConfirm()}
+        >
+          {props.confirmLabel}
+        </button>
+      </div>
+    </Modal>
+  )
+}
