@@ -116,8 +116,10 @@ export function AddCalendarDialog({ onClose }: { onClose: () => void }) {
           {t(isLink ? 'connections.form.hintIcs' : 'connections.form.hintCaldav')}
         </p>
         {failure && (
-          <p id={errorId} className="notice danger" role="alert">
-            <Icon name="alert" size={16} />
+          <p id={errorId} className="set-hint set-hint--error set-hint--icon" role="alert">
+            <span className="set-hint-icon" aria-hidden="true">
+              <Icon name="alert" size={16} />
+            </span>
             {failureText(failure, form.transport)}
           </p>
         )}
