@@ -20,7 +20,7 @@ export function CloudOffline({ className }: { className?: string }) {
   }
 
   return (
-    <div role="status" className={classNames('empty-state cloud-offline', className)}>
+    <div role="status" className={classNames('empty-state', className)}>
       <div className="icon-tile" aria-hidden>
         <Icon name="info" size={24} />
       </div>

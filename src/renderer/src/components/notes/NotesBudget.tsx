@@ -14,7 +14,7 @@ export function NotesBudget({ used }: { used: number }) {
   const count = used.toLocaleString(formatLocale(i18n.language)).replace(/\s/g, ' ')
   return (
     <div className={classNames('notes-budget', isFull && 'danger')}>
-      <span className="notes-counter mono">{t('counter', { used: count })}</span>
+      <span className="mono">{t('counter', { used: count })}</span>
       {isFull && <p role="status">{t('limitReached')}</p>}
     </div>
   )

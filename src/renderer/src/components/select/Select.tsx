@@ -82,7 +82,7 @@ export function Select(props: SelectProps) {
         onKeyDown={(event) => (event.key === 'Tab' ? close() : handleKey(event))}
       >
         {icon}
-        <span className="sel-label ellipsis">{options[selected]?.label ?? value}</span>
+        <span className="ellipsis">{options[selected]?.label ?? value}</span>
         <span className="sel-chev">
           <Icon name="chevronDown" size={14} />
         </span>

@@ -92,7 +92,7 @@ export function SelectList(props: SelectListProps) {
             <span className="sel-check">
               {row === selected && <Icon name="check" size={13} stroke={2.25} />}
             </span>
-            <span className="sel-item-label ellipsis">{option.label}</span>
+            <span className="ellipsis">{option.label}</span>
             {option.hint && <span className="sel-item-hint">{option.hint}</span>}
           </div>
         ))}

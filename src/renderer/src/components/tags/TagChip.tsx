@@ -40,7 +40,7 @@ export function EditableTagChip({ tag, onRename, onRemove }: EditableTagChipProp
       </button>
       <button
         type="button"
-        className="tag-icon tag-x"
+        className="tag-icon"
         aria-label={t('removeAria')}
         {...tip(t('removeTitle'))}
         onMouseDown={onPress()}

@@ -88,7 +88,7 @@ export function TagFilter(props: TagFilterProps) {
       <button
         ref={trigger}
         type="button"
-        className={classNames('search-proj tag-filter-btn', count > 0 && 'on')}
+        className={classNames('search-proj', count > 0 && 'on')}
         aria-label={t('filterAria')}
         aria-expanded={open}
         onClick={() => setOpen(!open)}

@@ -27,7 +27,7 @@ export function VerifyCodeBody({ email, firstBoxRef }: VerifyCodeBodyProps) {
   const step = useCodeStep(email)
 
   return (
-    <div className="verify-body">
+    <div>
       <p className="verify-address">
         {t(justSent ? 'verify.resentTo' : 'verify.sentTo', { email })}
       </p>

@@ -77,7 +77,7 @@ function Answer({ entry, time, compact }: EntryProps) {
 export const ThreadEntry = memo(function ThreadEntry(props: EntryProps) {
   const { error } = props.entry
   return (
-    <article className="agent-entry">
+    <article>
       <Question {...props} />
       {error ? (
         <p className="notice danger agent-error">
