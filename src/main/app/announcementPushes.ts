@@ -13,12 +13,13 @@ export function pushAnnouncementInvalidations(
   { shell, window, nativeDialogs, recording }: InvalidationContext,
   kelo: Pick<KeloMain, 'onAnnouncementsChange'>,
 ): void {
-  const invalidate = () => window.push('kelo:announcements:invalidated')
+  const invalidateAnnouncements = () => window.push('kelo:announcements:invalidated')
 
-  shell.lifecycle.onAboutToQuit(nativeDialogs.subscribeNativeDialogs(invalidate))
-  kelo.onAnnouncementsChange(invalidate)
+  shell.lifecycle.onAboutToQuit(nativeDialogs.subscribeNativeDialogs(invalidateAnnouncements))
+  kelo.onAnnouncementsChange(invalidateAnnouncements)
   // A recording reports every second, and each push makes the page ask for the feed again.
   recording.onReport(({ phase }, previous) => {
-    if (phase !== previous?.phase && (phase === 'recording' || phase === 'paused')) invalidate()
+    if (phase !== previous?.phase && (phase === 'recording' || phase === 'paused'))
+      invalidateAnnouncements()
   })
 }

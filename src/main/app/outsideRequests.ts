@@ -31,7 +31,7 @@ export function createOutsideRequests({ shell, window }: OutsideRequestDeps) {
     else held.meetingIds.push(meetingId)
   }
 
-  function openFile(filePath: string): void {
+  function openFileInRenderer(filePath: string): void {
     if (window.state() === 'loaded') window.push('kelo:openFileFromDock', filePath)
     else if (window.state() === 'loading') held.files.push(filePath)
     else held.launchFile = filePath
@@ -42,18 +42,18 @@ export function createOutsideRequests({ shell, window }: OutsideRequestDeps) {
     if (shell.machine.platform === 'darwin') return
     const request = requestOfLaunch(launch, shell.program.isDevelopmentLaunch)
     if (request?.kind === 'link') openLink()
-    if (request?.kind === 'file') openFile(request.filePath)
+    if (request?.kind === 'file') openFileInRenderer(request.filePath)
   }
 
   window.onceLoaded(() => {
-    if (held.launchFile !== undefined) openFile(held.launchFile)
+    if (held.launchFile !== undefined) openFileInRenderer(held.launchFile)
     for (let link = 0; link < held.links; link += 1) openLink()
     held.meetingIds.forEach(openMeeting)
-    held.files.forEach(openFile)
+    held.files.forEach(openFileInRenderer)
   })
 
   shell.lifecycle.onUrlOpened(openLink)
-  shell.lifecycle.onFileOpened(openFile)
+  shell.lifecycle.onFileOpened(openFileInRenderer)
   shell.lifecycle.onActivate(window.focus)
   shell.lifecycle.onSecondLaunch((launch) => {
     window.focus()
@@ -68,7 +68,7 @@ export function createOutsideRequests({ shell, window }: OutsideRequestDeps) {
     },
     openFileInMain(filePath: string): void {
       window.focus()
-      openFile(filePath)
+      openFileInRenderer(filePath)
     },
   }
 }

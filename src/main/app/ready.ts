@@ -44,7 +44,7 @@ function publishSeedHook({ shell, env }: AppContext, kelo: KeloMain): void {
   Object.assign(globalThis, { __keloE2eSeedNote: kelo.seedNoteForE2e })
 }
 
-function servePage({ shell, env }: AppContext): void {
+function registerRendererProtocol({ shell, env }: AppContext): void {
   if (devServerUrl(env, shell.program.isPackaged)) return
   const uiFolder = path.resolve(shell.paths.mainCode, '../renderer')
   shell.schemes.serve(APP_SCHEME, createAppSchemeHandler(uiFolder))
@@ -66,7 +66,7 @@ export async function runWhenReady(context: AppContext): Promise<void> {
   publishSeedHook(context, kelo)
   shell.schemes.serve(AUDIO_SCHEME, createAudioSchemeHandler(kelo.audioPath))
   allowCapture(shell, window.is)
-  servePage(context)
+  registerRendererProtocol(context)
   outsideRequests.handleArgv()
   window.open()
   showTray(context, kelo)

@@ -8,7 +8,7 @@ import type { SystemTray } from '../shell/systemTray.ts'
 import type { Translator } from '../texts/translator.ts'
 import { createTrayActions, type TrayActionDeps } from './trayActions.ts'
 import { trayImageFor } from './trayImage.ts'
-import { buildTrayMenu, menuShapeOf, statusLineFor, type TrayCommands } from './trayMenu.ts'
+import { buildTrayMenuSpec, menuShapeOf, statusLineFor, type TrayCommands } from './trayMenu.ts'
 
 export interface TrayDeps extends TrayActionDeps {
   systemTray: SystemTray
@@ -84,7 +84,7 @@ export function createTray(deps: TrayDeps) {
 
     const projects = [...new Set([DEFAULT_PROJECT_NAME, ...names])]
     if (!projects.includes(options.project)) options = { ...options, project: DEFAULT_PROJECT_NAME }
-    icon.setMenu(buildTrayMenu({ status, options, projects, meetings }, commands, translator.t))
+    icon.setMenu(buildTrayMenuSpec({ status, options, projects, meetings }, commands, translator.t))
   }
 
   /** Runs every second of a recording, so a mere tick reads no list and builds no menu. */

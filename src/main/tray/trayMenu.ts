@@ -61,7 +61,7 @@ function truncateTitle(title: string): string {
   return title.length > MAX_TITLE_LENGTH ? `${cutText(title, MAX_TITLE_LENGTH - 1)}…` : title
 }
 
-export function buildTrayMenu(
+export function buildTrayMenuSpec(
   { status, options, projects, meetings }: TrayMenuContent,
   commands: TrayCommands,
   t: T,
