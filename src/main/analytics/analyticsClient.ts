@@ -75,7 +75,7 @@ export class AnalyticsClient {
       return
     }
 
-    this.#installId ??= this.#deps.settings.getInstallId() || this.#createInstallId()
+    this.#installId ??= this.#ensureInstallId()
     this.#lastEventAt = now
     this.#queue.add(event.data)
     this.#planNextSend()
@@ -192,7 +192,9 @@ export class AnalyticsClient {
   }
 
   /** Random, so that it says nothing about the machine or the account. */
-  #createInstallId(): string {
+  #ensureInstallId(): string {
+    const stored = this.#deps.settings.getInstallId()
+    if (stored) return stored
     const id = randomUUID()
     try {
       this.#deps.settings.setInstallId(id)

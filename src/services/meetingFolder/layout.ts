@@ -23,12 +23,12 @@ export function createLayout({ folders, meetingMeta }: MeetingStoreDb, initialBa
     if (stored === null) return legacyMeetingDir(meeting)
     // A move renames the folder first and tells the index second.
     const destination = folders.nextMove(meeting.id)?.folder ?? stored
-    return preferExisting(path.join(baseDir, stored), path.join(baseDir, destination))
+    return resolveUntruncatedFallback(path.join(baseDir, stored), path.join(baseDir, destination))
   }
 
   function legacyMeetingDir(meeting: FolderOwner): string {
     const names = [baseDir, projectOf(meeting), meeting.date, meeting.title] as const
-    return preferExisting(meetingFolder(...names), untruncatedMeetingFolder(...names))
+    return resolveUntruncatedFallback(meetingFolder(...names), untruncatedMeetingFolder(...names))
   }
 
   function findMeetingDir(id: string): string | undefined {
@@ -49,7 +49,7 @@ export function createLayout({ folders, meetingMeta }: MeetingStoreDb, initialBa
 
     projectDir(project: string): string {
       const names = [baseDir, project] as const
-      return preferExisting(projectFolder(...names), untruncatedProjectFolder(...names))
+      return resolveUntruncatedFallback(projectFolder(...names), untruncatedProjectFolder(...names))
     },
 
     /** Guards every removal and every path handed out. The meetings folder itself is not inside. */
@@ -76,6 +76,6 @@ export function createLayout({ folders, meetingMeta }: MeetingStoreDb, initialBa
 }
 
 /** `usual`, unless only `other` exists. Equal paths cost no disk access. */
-function preferExisting(usual: string, other: string): string {
+function resolveUntruncatedFallback(usual: string, other: string): string {
   return usual === other || fs.existsSync(usual) || !fs.existsSync(other) ? usual : other
 }

@@ -25,8 +25,8 @@ export function accountMembers({ backend, account, tokenStore, analytics, machin
   const deviceHash = createDeviceHash(machine.id)
   const reports = createRestoreReports()
 
-  function adopt(me: MeResponse): MeResponse {
-    account.adopt(me)
+  function acceptMe(me: MeResponse): MeResponse {
+    account.syncConsentFromMe(me)
     return me
   }
 
@@ -48,22 +48,23 @@ export function accountMembers({ backend, account, tokenStore, analytics, machin
       }
 
       // A sign-in or a sign-out that landed meanwhile owns the session.
-      if (isSameAccount()) account.adopt(outcome)
+      if (isSameAccount()) account.syncConsentFromMe(outcome)
       else if (outcome) throw new Error(ACCOUNT_CHANGED_MESSAGE)
       return outcome
     },
 
-    login: async ({ email, password }) => adopt(await backend.login(email, password, deviceHash())),
+    login: async ({ email, password }) =>
+      acceptMe(await backend.login(email, password, deviceHash())),
     register: async ({ email, password, tosConsent }) =>
-      adopt(await backend.register(email, password, tosConsent, deviceHash())),
+      acceptMe(await backend.register(email, password, tosConsent, deviceHash())),
 
     async logout() {
       // The client first reads the stored token, and nothing may be sent for this account meanwhile.
-      account.adopt(null)
+      account.syncConsentFromMe(null)
       await backend.logout()
     },
 
-    refreshMe: async () => adopt(await account.forThisSession(() => backend.getMe())),
+    refreshMe: async () => acceptMe(await account.forThisSession(() => backend.getMe())),
     updateName: (name) => account.forThisSession(() => backend.updateProfile(name)),
     changePassword: (request) => backend.changePassword(request),
     deleteAccount: () => backend.deleteAccount(),

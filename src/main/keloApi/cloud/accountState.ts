@@ -14,7 +14,7 @@ export function createAccountState(settings: Settings) {
     return (email && settings.read().cloudConsentByAccount?.[email]) || null
   }
 
-  function recordConsent(): void {
+  function markLocalConsent(): void {
     if (!email) return
     const others = settings.read().cloudConsentByAccount
     settings.patch({ cloudConsentByAccount: { ...others, [email]: new Date().toISOString() } })
@@ -24,7 +24,7 @@ export function createAccountState(settings: Settings) {
     email: () => email,
     /** When the account agreed on this device. */
     consentTime,
-    recordConsent,
+    markLocalConsent,
 
     /** The first step of every operation that sends meeting content anywhere. */
     requireConsent(): void {
@@ -32,10 +32,10 @@ export function createAccountState(settings: Settings) {
     },
 
     /** Makes `me` the current account. Consent given elsewhere is copied here, and never removed. */
-    adopt(me: MeResponse | null): void {
+    syncConsentFromMe(me: MeResponse | null): void {
       email = me?.email || null
       try {
-        if (me?.hasCloudConsent && !consentTime()) recordConsent()
+        if (me?.hasCloudConsent && !consentTime()) markLocalConsent()
       } catch (error) {
         // The sign-in stands; the user is only asked for consent once more.
         console.error('Kelo: could not record the cloud consent', error)

@@ -20,7 +20,7 @@ export function deferredMembers({ store, jobs, onTranscribeProgress }: DeferredD
     { meetingId, jobId }: TranscribeDeferredRequest,
     wavPath: string,
   ): Promise<Meeting> {
-    const run = jobs.diarRuns.start(wavPath, jobId)
+    const run = jobs.diarRuns.startDiarRun(wavPath, jobId)
     onTranscribeProgress({ phase: 'asr', progress: 0 })
 
     const transcript = await jobs.recognizer().transcribeExisting(wavPath, meetingId, jobId)
@@ -28,7 +28,7 @@ export function deferredMembers({ store, jobs, onTranscribeProgress }: DeferredD
     if (!store.get(meetingId)) throw new Error(WORKER_STOPPED_MSG)
     const meeting = await store.completeDeferredTranscript(meetingId, transcript)
 
-    run.awaitJoin(meetingId)
+    run.armDiarRunExpiry(meetingId)
     onTranscribeProgress({ phase: 'asr', progress: 1 })
     return meeting
   }
@@ -47,7 +47,7 @@ export function deferredMembers({ store, jobs, onTranscribeProgress }: DeferredD
         try {
           return await transcribeStored(request, wavPath)
         } catch (error) {
-          jobs.diarRuns.abandon(jobId)
+          jobs.diarRuns.abandonDiarRun(jobId)
           // After a deletion, whatever went wrong is the cancel that the deletion asked for.
           if (!store.get(meetingId)) throw job.cancelRequested ? new WorkerCancelledError() : error
           store.setTranscriptStatus(

@@ -21,7 +21,7 @@ interface Run {
 /** A run as the operation that started it sees it. */
 export interface StartedRun {
   /** Recognition has produced this meeting; the run is dropped unless the page joins it in time. */
-  awaitJoin(meetingId: string): void
+  armDiarRunExpiry(meetingId: string): void
   /** Resolves when the audio is no longer being read. */
   abandon(): Promise<void>
   /** Calls `remove`, which must not reject, when the audio has been read. Waits for no worker. */
@@ -30,7 +30,7 @@ export interface StartedRun {
 
 /** Without the model the meeting simply keeps its one speaker. */
 const NO_RUN: StartedRun = {
-  awaitJoin() {},
+  armDiarRunExpiry() {},
   abandon: async () => {},
   releaseAudio: (remove) => remove(),
 }
@@ -47,14 +47,14 @@ export function createDiarRuns({ workers, models }: DiarRunDeps) {
   const joinedJobs = new Map<string, string>()
   let host: DiarWorkerHost | undefined
 
-  function readyHost(): DiarWorkerHost | undefined {
+  function getDiarHost(): DiarWorkerHost | undefined {
     const diarDir = models.resolvePaths()?.diarDir
     if (!diarDir) return undefined
     host ??= new DiarWorkerHost({ workers, diarDir })
     return host
   }
 
-  function take(jobId: string): Run | undefined {
+  function takeDiarRun(jobId: string): Run | undefined {
     const run = unclaimed.get(jobId)
     unclaimed.delete(jobId)
     clearTimeout(run?.expiry)
@@ -62,13 +62,13 @@ export function createDiarRuns({ workers, models }: DiarRunDeps) {
   }
 
   /** Also stops a run that has been joined. */
-  function abandon(jobId: string): void {
-    take(jobId)
+  function abandonDiarRun(jobId: string): void {
+    takeDiarRun(jobId)
     host?.cancel(jobId)
   }
 
-  function start(wavPath: string, jobId: string): StartedRun {
-    const segments = readyHost()?.diarize(wavPath, { jobId }, (done) => run.onProgress?.(done))
+  function startDiarRun(wavPath: string, jobId: string): StartedRun {
+    const segments = getDiarHost()?.diarize(wavPath, { jobId }, (done) => run.onProgress?.(done))
     if (!segments) return NO_RUN
     const run: Run = { segments }
     unclaimed.set(jobId, run)
@@ -76,13 +76,13 @@ export function createDiarRuns({ workers, models }: DiarRunDeps) {
     const settled = Promise.allSettled([segments])
 
     return {
-      awaitJoin(meetingId) {
+      armDiarRunExpiry(meetingId) {
         if (unclaimed.get(jobId) !== run) return
         run.meetingId = meetingId
-        run.expiry = setTimeout(() => abandon(jobId), DIAR_RUN_UNCLAIMED_MS).unref()
+        run.expiry = setTimeout(() => abandonDiarRun(jobId), DIAR_RUN_UNCLAIMED_MS).unref()
       },
       async abandon() {
-        abandon(jobId)
+        abandonDiarRun(jobId)
         await settled
       },
       releaseAudio: async (remove) => void settled.then(remove),
@@ -90,8 +90,8 @@ export function createDiarRuns({ workers, models }: DiarRunDeps) {
   }
 
   return {
-    start,
-    abandon,
+    startDiarRun,
+    abandonDiarRun,
     isModelReady: () => models.resolvePaths() !== null,
 
     /**
@@ -99,7 +99,7 @@ export function createDiarRuns({ workers, models }: DiarRunDeps) {
      * that far. Nothing is done for a job whose run is gone.
      */
     withClaim<T>(jobId: string, work: () => Promise<T>): Promise<T> | undefined {
-      const run = take(jobId)
+      const run = takeDiarRun(jobId)
       if (!run) return undefined
       claimed.set(jobId, run)
       return work().finally(() => {
@@ -113,7 +113,7 @@ export function createDiarRuns({ workers, models }: DiarRunDeps) {
       onProgress: ProgressSink,
     ): Promise<DiarSegment[] | undefined> {
       const run = claimed.get(jobId)
-      if (!run) return readyHost()?.diarize(wavPath, { meetingId }, onProgress)
+      if (!run) return getDiarHost()?.diarize(wavPath, { meetingId }, onProgress)
 
       claimed.delete(jobId)
       joinedJobs.set(meetingId, jobId)
@@ -123,7 +123,7 @@ export function createDiarRuns({ workers, models }: DiarRunDeps) {
 
     cancelForMeeting(meetingId: string): void {
       for (const [jobId, run] of unclaimed) {
-        if (run.meetingId === meetingId) abandon(jobId)
+        if (run.meetingId === meetingId) abandonDiarRun(jobId)
       }
       const joinedJob = joinedJobs.get(meetingId)
       if (joinedJob) host?.cancel(joinedJob)
@@ -132,7 +132,7 @@ export function createDiarRuns({ workers, models }: DiarRunDeps) {
 
     dispose(): void {
       host?.dispose()
-      for (const jobId of unclaimed.keys()) take(jobId)
+      for (const jobId of unclaimed.keys()) takeDiarRun(jobId)
       claimed.clear()
     },
   }

@@ -78,12 +78,12 @@ export function mediaImportMembers(deps: MediaImportDeps) {
 
   async function storeTranscribed(media: DecodedImport): Promise<Meeting> {
     const { wavPath, jobId, startedAtMs, title, project, participantCount } = media
-    const run = jobs.diarRuns.start(wavPath, jobId)
+    const run = jobs.diarRuns.startDiarRun(wavPath, jobId)
     onTranscribeProgress({ phase: 'asr', progress: 0, message: 'Расшифровываем…' })
     try {
       const fields = { title, project, participantCount }
       const meeting = await jobs.recognizer().transcribe(wavPath, fields, startedAtMs, jobId)
-      run.awaitJoin(meeting.id)
+      run.armDiarRunExpiry(meeting.id)
 
       store.add({ ...meeting, startedAtUtc: new Date(startedAtMs).toISOString(), participantCount })
       await link(meeting, media)

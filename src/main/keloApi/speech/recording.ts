@@ -136,11 +136,11 @@ export function recordingMembers(deps: RecordingDeps) {
     /** Resolves with the plain transcript, while the speakers are still being told apart. */
     async transcribe({ jobId, ...request }) {
       const stop = acceptStop(request)
-      const run = jobs.diarRuns.start(stop.wavPath, jobId)
+      const run = jobs.diarRuns.startDiarRun(stop.wavPath, jobId)
       onTranscribeProgress({ phase: 'asr', progress: 0, message: 'Завершаем расшифровку…' })
 
       const meeting = await recognize(stop, jobId, run)
-      run.awaitJoin(meeting.id)
+      run.armDiarRunExpiry(meeting.id)
       await storeTranscribed(meeting, stop, run)
       return linkAndReread(meeting.id, stop)
     },

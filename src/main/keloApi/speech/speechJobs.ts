@@ -62,7 +62,7 @@ export function createSpeechJobs({ workers, models, correctionCsv }: SpeechJobDe
     cancelJob(jobId: string): void {
       decodes.abort(jobId)
       recognizer?.cancelJobId(jobId)
-      diarRuns.abandon(jobId)
+      diarRuns.abandonDiarRun(jobId)
     },
     cancelDeferred,
     cancelDiarization,
