@@ -49,7 +49,7 @@ test('a legal document is published, with a reminder only when users must agree 
     expect([status, stdout]).toEqual([0, expect.stringContaining(`verified at legal/${slug}.pdf`)])
     return stdout.includes('LEGAL_DOCUMENT_VERSIONS')
   }
-  await admin.put('legal/privacy.pdf', 'an older edition')
+  await admin.putObject('legal/privacy.pdf', 'an older edition')
 
   expect(await reminds('terms', 'first')).toBe(false)
   expect(await reminds('terms', 'first')).toBe(false)
@@ -70,7 +70,7 @@ test.each([
   [{ status: 200, body: 'other bytes' }, 'verify FAILED for "terms"'],
 ])('the reminder outlives a read-back that answers %j', async (answer, message) => {
   const { upload, front, admin } = await start()
-  await admin.put('legal/terms.pdf', 'an older edition')
+  await admin.putObject('legal/terms.pdf', 'an older edition')
   front.requests.length = 0
   front.fault = () => (front.requests.at(-2)?.method === 'PUT' ? answer : undefined)
 

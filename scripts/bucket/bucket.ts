@@ -59,12 +59,16 @@ export function openBucket(env: NodeJS.ProcessEnv, tuning: S3ClientConfig = {}) 
   return {
     name: Bucket,
 
-    async get(Key: string): Promise<Buffer> {
+    async getObject(Key: string): Promise<Buffer> {
       const { Body } = await client.send(new GetObjectCommand({ Bucket, Key }))
       return Buffer.from((await Body?.transformToByteArray()) ?? [])
     },
 
-    async put(Key: string, Body: Buffer | string, headers: ObjectHeaders = {}): Promise<void> {
+    async putObject(
+      Key: string,
+      Body: Buffer | string,
+      headers: ObjectHeaders = {},
+    ): Promise<void> {
       await client.send(new PutObjectCommand({ Bucket, Key, Body, ...headers }))
     },
 

@@ -32,7 +32,7 @@ function publicReadPolicy(bucketName: string) {
 }
 
 async function verifyPublicAccessScope(bucket: Bucket, base: string, say: Log['say']) {
-  for (const key of [PRIVATE_CANARY, ...PUBLIC_CANARIES]) await bucket.put(key, 'canary')
+  for (const key of [PRIVATE_CANARY, ...PUBLIC_CANARIES]) await bucket.putObject(key, 'canary')
 
   const outside = await readPublicly(`${base}/${PRIVATE_CANARY}`)
   if (outside.ok) {

@@ -36,7 +36,7 @@ function readArguments([slug = '', file = '']: string[]) {
 
 async function differsFromPublished(bucket: Bucket, slug: LegalSlug, document: Buffer) {
   try {
-    return !document.equals(await bucket.get(legalKey(slug)))
+    return !document.equals(await bucket.getObject(legalKey(slug)))
   } catch (error) {
     if (errorName(error) === 'NoSuchKey') return false
     throw error
@@ -45,8 +45,8 @@ async function differsFromPublished(bucket: Bucket, slug: LegalSlug, document: B
 
 async function uploadAndVerify(bucket: Bucket, slug: LegalSlug, document: Buffer): Promise<void> {
   const key = legalKey(slug)
-  await bucket.put(key, document, HEADERS)
-  const uploaded = await bucket.get(key)
+  await bucket.putObject(key, document, HEADERS)
+  const uploaded = await bucket.getObject(key)
   if (uploaded.equals(document)) return
   throw new Refusal(
     `verify FAILED for "${slug}" (${key}):`,

@@ -13,11 +13,13 @@ const isMissing = (error: unknown) =>
  * for a missing key too, and could not tell a first release from a refusal.
  */
 export async function readPublishedVersion(
-  bucket: Pick<Bucket, 'get'>,
+  bucket: Pick<Bucket, 'getObject'>,
   { platform, arch }: ReleaseTarget,
 ): Promise<string | undefined> {
   try {
-    const manifest = await bucket.get(`${archPrefix(platform, arch)}/${manifestName(platform)}`)
+    const manifest = await bucket.getObject(
+      `${archPrefix(platform, arch)}/${manifestName(platform)}`,
+    )
     return manifest.length > 0 ? extractYamlVersion(manifest.toString()) : undefined
   } catch (error) {
     if (isMissing(error)) return undefined

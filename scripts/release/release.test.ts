@@ -104,7 +104,7 @@ test('Windows goes from the gate to a release that the application accepts', asy
   ])
 
   const filePath = checkout.file('downloaded.exe')
-  fs.writeFileSync(filePath, await admin.get(WIN + filename))
+  fs.writeFileSync(filePath, await admin.getObject(WIN + filename))
   const verify = createUpdateArtifactVerifier({
     publicKeys: [keys.publicKey],
     resourcesDir: checkout.file('dist/win-unpacked/resources'),
@@ -174,7 +174,7 @@ test('a broken upload is completed by a second run, and only then is the oldest 
   const broken = await releaseVersion('1.0.10')
   expect(broken.status).toBe(1)
   expect(broken.writes.filter(([, , savedAs]) => savedAs)).toHaveLength(5)
-  expect(String(await admin.get(`${WIN}latest.yml`))).toContain('version: 1.0.9')
+  expect(String(await admin.getObject(`${WIN}latest.yml`))).toContain('version: 1.0.9')
   expect(await published()).toEqual(expect.arrayContaining(['1.0.8', '1.0.9'].flatMap(filesOf)))
 
   front.fault = () => undefined
@@ -182,7 +182,7 @@ test('a broken upload is completed by a second run, and only then is the oldest 
   expect(await published()).toEqual([...filesOf('1.0.10'), ...filesOf('1.0.9'), ...STABLE])
 
   const strays = ['8.0.0', '9.0.0'].map(installer)
-  for (const name of strays) await admin.put(WIN + name, 'left by a failed publish')
+  for (const name of strays) await admin.putObject(WIN + name, 'left by a failed publish')
   await releaseVersion('1.1.0')
   expect(await published()).toEqual([...filesOf('1.1.0'), ...strays, ...STABLE])
 })
@@ -190,7 +190,7 @@ test('a broken upload is completed by a second run, and only then is the oldest 
 test('a manifest that users cannot read fails the release, and nothing is pruned', async () => {
   const { run, front, admin, checkout, published } = await startPipeline()
   const old = ['0.1.0', '0.2.0'].map(installer)
-  for (const name of old) await admin.put(WIN + name, 'an old installer')
+  for (const name of old) await admin.putObject(WIN + name, 'an old installer')
 
   front.isPublic = false
   const closed = await run('release win x64', SIGNING)
@@ -230,6 +230,6 @@ test('macOS bakes no key, refuses an unsigned bundle, and publishes Cyrillic nam
     [`${MAC}Kelo-latest-arm64.dmg`, DMG, 'attachment; filename="Kelo-1.0.0-arm64.dmg"'],
     [`${MAC}latest-mac.yml`, 'text/yaml', undefined],
   ])
-  const alias = await admin.get(`${MAC}Kelo-latest-arm64.dmg`)
+  const alias = await admin.getObject(`${MAC}Kelo-latest-arm64.dmg`)
   expect(String(alias)).toBe('the bytes of Кело-1.0.0-arm64.dmg')
 })

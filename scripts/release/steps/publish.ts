@@ -13,7 +13,7 @@ const MAX_KEYS_PER_DELETE = 1000
 export async function upload(bucket: Bucket, prefix: string, uploads: Upload[], { say }: Log) {
   for (const { name, read, contentType, savedAs } of uploads) {
     const key = `${prefix}/${name}`
-    await bucket.put(key, read(), {
+    await bucket.putObject(key, read(), {
       ContentType: contentType,
       ContentDisposition: savedAs && `attachment; filename="${savedAs}"`,
     })
