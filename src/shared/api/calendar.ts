@@ -42,6 +42,6 @@ export interface CalendarIpcDeps {
   updateNoteSchedule(request: CalendarUpdateNoteScheduleRequest): Promise<Meeting>
 }
 
-export interface CalendarBridge extends CalendarIpcDeps {
+export interface NativeCalendar extends CalendarIpcDeps {
   onEventsUpdated: Subscribe<[window: CalendarEventsUpdatedPush]>
 }

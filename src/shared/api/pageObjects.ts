@@ -2,7 +2,7 @@ import type { SetTitleBarThemeRequest } from '@kelo/validation'
 import type { Locale } from '../locale.ts'
 import type { AccountBridge } from './account.ts'
 import type { AnnouncementRendererBridge } from './announcements.ts'
-import type { CalendarBridge } from './calendar.ts'
+import type { NativeCalendar } from './calendar.ts'
 import type { CaptureBridge } from './capture.ts'
 import type { KeloApi } from './keloApi.ts'
 import type { ShareBridge } from './share.ts'
@@ -14,7 +14,7 @@ export interface PageObjects {
   /** The page's own clipboard depends on origin and focus, so writes go through the main process. */
   keloClipboard: { writeText(text: string): Promise<boolean> }
   keloUpdater: UpdaterBridge
-  keloCalendar: CalendarBridge
+  keloCalendar: NativeCalendar
   keloShare: ShareBridge
   keloAccount: AccountBridge
   keloLocale: {

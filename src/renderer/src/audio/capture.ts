@@ -11,7 +11,7 @@ export interface CaptureHandle {
   micLost?: Promise<void>
 }
 
-interface Recorders {
+interface RendererCapture {
   system?: TrackRecorder
   mic?: TrackRecorder
 }
@@ -43,9 +43,9 @@ async function audioOf(recorder?: TrackRecorder): Promise<Uint8Array | undefined
 
 /** Records the meeting sound and the microphone as two tracks, in memory until the stop. */
 export function createRendererCapture() {
-  let recorders: Recorders = {}
+  let recorders: RendererCapture = {}
 
-  function takeRecorders(): Recorders {
+  function takeRecorders(): RendererCapture {
     const taken = recorders
     recorders = {}
     return taken

@@ -1,10 +1,13 @@
 import { errorName } from '../../../shared/errors.ts'
 import { isWindows } from '../lib/browser/platform.ts'
 
-/** None of the reasons for "unknown" proves a refusal, so none of them blocks a recording. */
+/** None of these proves a refusal, so none of them blocks a recording. */
+type AccessUnknownReason = 'threw' | 'not_allowed' | 'no_track'
+
 export type SystemAudioCheck =
-  | { access: 'granted' | 'denied' }
-  | { access: 'unknown'; reason: 'threw' | 'not_allowed' | 'no_track' }
+  { access: 'granted' | 'denied' } | { access: 'unknown'; reason: AccessUnknownReason }
+
+export type AccessState = SystemAudioCheck['access']
 
 interface SystemAudio {
   verdict: SystemAudioCheck

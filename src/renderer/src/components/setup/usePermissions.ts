@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import type { SystemAudioCheck } from '../../audio/systemAudio.ts'
+import type { AccessState } from '../../audio/systemAudio.ts'
 import { logFailure } from '../../lib/errors/logFailure.ts'
 import { useAppActions } from '../../state/useApp.ts'
 
@@ -46,7 +46,7 @@ export function useMicrophone(source: Source) {
 /** This access cannot be read, only tried, and a try may prompt: it takes a press of the user. */
 export function useMeetingSound(source: Source) {
   const { requestSystemAudioPermission, openSystemAudioPrivacySettings, track } = useAppActions()
-  const [verdict, setVerdict] = useState<SystemAudioCheck['access'] | null>(null)
+  const [verdict, setVerdict] = useState<AccessState | null>(null)
 
   async function check() {
     try {

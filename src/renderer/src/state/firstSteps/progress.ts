@@ -46,24 +46,24 @@ export function createProgress({ store, sequence, playback, markAgentAsked }: Pr
   function followRecorder(now: Surroundings, before: Surroundings): void {
     if (now.preparing && !before.preparing) {
       startIsCoached = isCurrent('record') && pressed === 'record'
-      if (isCurrent('record') && !startIsCoached) sequence.end()
+      if (isCurrent('record') && !startIsCoached) sequence.endCoachSequence()
     }
     const hasStarted = now.capturing && !before.capturing
-    if (hasStarted && startIsCoached && isCurrent('record')) sequence.advanceTo('record-stop')
-    if (!now.capturing && isCurrent('record-stop')) sequence.end()
+    if (hasStarted && startIsCoached && isCurrent('record')) sequence.advanceCoachTo('record-stop')
+    if (!now.capturing && isCurrent('record-stop')) sequence.endCoachSequence()
   }
 
   function followScreen({ screen }: Surroundings): void {
     const { coach } = store.get()
     if (!coach || !sequence.isLeftBehind()) return
     const { next, nextScreen } = STEPS[coach]
-    if (next && nextScreen === screen && pressed === coach) sequence.advanceTo(next)
-    else sequence.end()
+    if (next && nextScreen === screen && pressed === coach) sequence.advanceCoachTo(next)
+    else sequence.endCoachSequence()
   }
 
   function followAgentPanel({ agentOpen }: Surroundings): void {
-    if (agentOpen && isCurrent('agent')) sequence.advanceTo('agent-questions')
-    if (!agentOpen && isCurrent('agent-questions')) sequence.end()
+    if (agentOpen && isCurrent('agent')) sequence.advanceCoachTo('agent-questions')
+    if (!agentOpen && isCurrent('agent-questions')) sequence.endCoachSequence()
   }
 
   const actions = {
@@ -72,15 +72,15 @@ export function createProgress({ store, sequence, playback, markAgentAsked }: Pr
       if (!isCurrent(key)) return
       pressed = key
       store.set({ coachEngaged: true })
-      if (isLastStep(key)) sequence.reportCompleted(key)
+      if (isLastStep(key)) sequence.trackCoachCompleted(key)
 
       const decision = advanceDecision(key, coachScreen(store.get()))
       setTimeout(() => {
         pressed = null
         if (!isCurrent(key)) return
         if (decision.kind === 'now' || decision.kind === 'deferred')
-          sequence.advanceTo(decision.next)
-        else if (!advancesInState(key)) sequence.end()
+          sequence.advanceCoachTo(decision.next)
+        else if (!advancesInState(key)) sequence.endCoachSequence()
       })
     },
 
@@ -88,26 +88,26 @@ export function createProgress({ store, sequence, playback, markAgentAsked }: Pr
     hideCoach(): void {
       const { coach } = store.get()
       if (!coach) return
-      sequence.reportClosed(coach, 'ok')
+      sequence.trackCoachClosed(coach, 'ok')
       if (coach === 'agent-questions') markAgentAsked()
       if (advancesInState(coach)) store.set({ coachHidden: true })
-      else sequence.end()
+      else sequence.endCoachSequence()
     },
 
     /** Only the user's own "skip" is reported. */
     dismissCoach(reason?: 'skip'): void {
       const { coach } = store.get()
-      if (coach && reason) sequence.reportClosed(coach, reason)
-      sequence.end()
+      if (coach && reason) sequence.trackCoachClosed(coach, reason)
+      sequence.endCoachSequence()
     },
 
     /** The menu or dialog around the step's control has closed without the press. */
     coachTargetGone(key: CoachKey): void {
       if (!isCurrent(key)) return
-      sequence.reportClosed(key, 'target_gone')
+      sequence.trackCoachClosed(key, 'target_gone')
       const { onTargetGone = 'end' } = STEPS[key]
-      if (onTargetGone === 'end') sequence.end()
-      else sequence.show(onTargetGone)
+      if (onTargetGone === 'end') sequence.endCoachSequence()
+      else sequence.setCoachFor(onTargetGone)
     },
   }
 
@@ -121,7 +121,7 @@ export function createProgress({ store, sequence, playback, markAgentAsked }: Pr
       }),
       // Started some other way, the demo would stop at its first hint to wait for "press play".
       playback.onStarted((id) => {
-        if (id === DEMO_MEETING_ID && isCurrent('demo-play')) sequence.end()
+        if (id === DEMO_MEETING_ID && isCurrent('demo-play')) sequence.endCoachSequence()
       }),
     )
 

@@ -15,7 +15,7 @@ export function createRunningSequence({ store, track }: Pick<ModuleDeps, 'store'
   let screen = ''
 
   /** Shows a step on the current screen. */
-  function show(key: CoachKey): void {
+  function setCoachFor(key: CoachKey): void {
     track('coach_step_shown', { ...reported(key), origin })
     screen = coachScreen(store.get())
     store.set((state) => ({
@@ -26,35 +26,35 @@ export function createRunningSequence({ store, track }: Pick<ModuleDeps, 'store'
   }
 
   return {
-    show,
+    setCoachFor,
 
     /** Replaces whatever ran before. */
-    begin(key: CoachKey, starter: Starter): void {
+    beginCoach(key: CoachKey, starter: Starter): void {
       origin = starter
       store.batch(() => {
         const coachOrigin = starter === 'auto' ? 'user' : starter
         store.set({ coachOrigin, coachEngaged: false, coachFirst: key })
-        show(key)
+        setCoachFor(key)
       })
     },
 
-    advanceTo(key: CoachKey): void {
+    advanceCoachTo(key: CoachKey): void {
       store.batch(() => {
         store.set({ coachEngaged: true })
-        show(key)
+        setCoachFor(key)
       })
     },
 
-    end: () => store.set(NO_SEQUENCE),
+    endCoachSequence: () => store.set(NO_SEQUENCE),
 
     /** The user has left the screen for which the current step was shown. */
     isLeftBehind: () => screen !== coachScreen(store.get()),
 
-    reportClosed(key: CoachKey, action: 'ok' | 'skip' | 'target_gone'): void {
+    trackCoachClosed(key: CoachKey, action: 'ok' | 'skip' | 'target_gone'): void {
       track('coach_step_closed', { ...reported(key), action })
     },
 
-    reportCompleted(key: CoachKey): void {
+    trackCoachCompleted(key: CoachKey): void {
       track('coach_chain_completed', { chain: STEPS[key].chain, origin })
     },
   }

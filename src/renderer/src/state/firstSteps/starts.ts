@@ -41,7 +41,7 @@ function isAutoStartDue(state: State): boolean {
 export function createStarts({ store, track, sequence, markAutoShown }: StartsDeps) {
   function beginHere(chain: ChainKey, starter: Starter): void {
     const state = store.get()
-    sequence.begin(chainStart(chain, coachScreen(state), state.agentOpen), starter)
+    sequence.beginCoach(chainStart(chain, coachScreen(state), state.agentOpen), starter)
   }
 
   function beginOnStage(chain: ChainKey, starter: Starter): void {

@@ -1,6 +1,10 @@
 import { CAPTURE_ERROR_SYSTEM_AUDIO_DENIED } from '@kelo/shared-types'
 import { errorName } from '../../../../shared/errors.ts'
-import { checkSystemAudioAccess, type SystemAudioCheck } from '../../audio/systemAudio.ts'
+import {
+  type AccessState,
+  checkSystemAudioAccess,
+  type SystemAudioCheck,
+} from '../../audio/systemAudio.ts'
 import type { MissingAccess } from '../appState.ts'
 import type { ModuleDeps } from '../moduleDeps.ts'
 
@@ -28,7 +32,7 @@ export function createRecordingAccess(
     track('system_audio_access_unknown', { source, reason: verdict.reason })
   }
 
-  async function probeMeetingSound(): Promise<SystemAudioCheck['access']> {
+  async function probeMeetingSound(): Promise<AccessState> {
     const verdict = await checkSystemAudioAccess()
     reportIfUnknown(verdict)
     return verdict.access

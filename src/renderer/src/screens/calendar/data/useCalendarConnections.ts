@@ -1,10 +1,10 @@
 import { useEffect } from 'react'
-import type { CalendarBridge } from '../../../../../shared/api/index.ts'
+import type { NativeCalendar } from '../../../../../shared/api/index.ts'
 import { createListeners } from '../../../../../shared/listeners.ts'
 import { useLiveCalendarList } from './useCalendarList.ts'
 
 const mountedLists = createListeners()
-const read = (calendar: CalendarBridge) => calendar.listConnections()
+const read = (calendar: NativeCalendar) => calendar.listConnections()
 
 /** Shows a new calendar in every list at once; the push comes only after its first sync. */
 export function notifyCalendarConnectionsChanged(): void {

@@ -1,5 +1,5 @@
 import { useCallback } from 'react'
-import type { CalendarBridge } from '../../../../../shared/api/index.ts'
+import type { NativeCalendar } from '../../../../../shared/api/index.ts'
 import { addDays } from '../../../../../shared/localDays.ts'
 import type { WeekRange } from '../week/weekRange.ts'
 import { useLiveCalendarList } from './useCalendarList.ts'
@@ -9,7 +9,7 @@ export function useCalendarEvents(week: WeekRange) {
   const windowStartUtc = addDays(week.startLocal, -1).toISOString()
   const windowEndUtc = addDays(week.endLocal, 1).toISOString()
   const read = useCallback(
-    async (calendar: CalendarBridge) =>
+    async (calendar: NativeCalendar) =>
       (await calendar.listEvents({ windowStartUtc, windowEndUtc })).occurrences,
     [windowStartUtc, windowEndUtc],
   )

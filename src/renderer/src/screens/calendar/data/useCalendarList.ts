@@ -1,9 +1,9 @@
 import { useCallback, useEffect, useState } from 'react'
-import type { CalendarBridge } from '../../../../../shared/api/index.ts'
+import type { NativeCalendar } from '../../../../../shared/api/index.ts'
 import { createGeneration } from '../../../../../shared/generation.ts'
 import { logFailure } from '../../../lib/errors/logFailure.ts'
 
-type Read<Item> = (calendar: CalendarBridge) => Promise<Item[]>
+type Read<Item> = (calendar: NativeCalendar) => Promise<Item[]>
 
 export interface CalendarList<Item> {
   /** The latest answer. It stays while another is awaited, and after a failure. */

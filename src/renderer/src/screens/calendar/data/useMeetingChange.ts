@@ -1,6 +1,6 @@
 import type { Meeting } from '@kelo/shared-types'
 import { useState } from 'react'
-import type { CalendarBridge } from '../../../../../shared/api/index.ts'
+import type { NativeCalendar } from '../../../../../shared/api/index.ts'
 import { type EventLinkFailure, eventLinkFailure } from '../../../lib/errors/eventLinkFailure.ts'
 import { logFailure } from '../../../lib/errors/logFailure.ts'
 import { useAppActions } from '../../../state/useApp.ts'
@@ -8,7 +8,7 @@ import { useAppActions } from '../../../state/useApp.ts'
 export type ChangeFailure = EventLinkFailure | 'other'
 
 type Operation = 'linkMeeting' | 'unlinkMeeting' | 'updateNoteSchedule'
-type Requests = { [Name in Operation]: Parameters<CalendarBridge[Name]>[0] }
+type Requests = { [Name in Operation]: Parameters<NativeCalendar[Name]>[0] }
 type Operations = { [Name in Operation]: (request: Requests[Name]) => Promise<Meeting> }
 
 /**

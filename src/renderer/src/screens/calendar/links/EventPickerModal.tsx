@@ -2,7 +2,7 @@ import type { Meeting } from '@kelo/shared-types'
 import type { CalendarOccurrence } from '@kelo/validation'
 import { useCallback, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import type { CalendarBridge } from '../../../../../shared/api/index.ts'
+import type { NativeCalendar } from '../../../../../shared/api/index.ts'
 import { formatLocale } from '../../../i18n/i18n.ts'
 import { useAppState } from '../../../state/useApp.ts'
 import { calendarColors } from '../calSlot.ts'
@@ -45,7 +45,7 @@ export function EventPickerModal({ meeting, dayIso, onConfirm, ...dialog }: Even
   const current = linkOf(meeting)
   const [selected, setSelected] = useState(current)
   const readDay = useCallback(
-    async (calendar: CalendarBridge) =>
+    async (calendar: NativeCalendar) =>
       (await calendar.listEventsForDay({ dateIso: dayIso })).occurrences,
     [dayIso],
   )
