@@ -1,24 +1,34 @@
 /** One figure beside a baseline taken in the same run; the table shows their ratio. */
 export interface Measurement {
   name: string
-  unit: 'ms' | 'MB'
+  unit: 'ms' | 'MB' | 'objects'
   value: number
   baseline: { name: string; value: number }
   /** The ratio that we expect not to exceed. Reported, never enforced. */
   expectedAtMost?: number
+  /** In place of a ratio, a limit on the figure itself. */
+  expectedValueAtMost?: number
 }
 
 /** What a `*.bench.ts` file exports as its default. */
 export type Benchmark = () => Promise<Measurement[]>
 
+export async function elapsedMs(run: () => unknown): Promise<number> {
+  const start = performance.now()
+  await run()
+  return performance.now() - start
+}
+
+/** The median for a `fraction` of 0.5, and the greatest value for 1. */
+export function percentile(values: number[], fraction: number): number {
+  const rank = Math.min(values.length - 1, Math.floor(fraction * values.length))
+  return values.toSorted((a, b) => a - b)[rank] ?? Number.NaN
+}
+
 /** The median time of `run` in milliseconds, after one call that warms it up. */
 export async function medianMs(run: () => unknown, rounds = 7): Promise<number> {
   await run()
   const times: number[] = []
-  for (let round = 0; round < rounds; round += 1) {
-    const start = performance.now()
-    await run()
-    times.push(performance.now() - start)
-  }
-  return times.sort((a, b) => a - b)[Math.floor(rounds / 2)] ?? Number.NaN
+  for (let round = 0; round < rounds; round += 1) times.push(await elapsedMs(run))
+  return percentile(times, 0.5)
 }

@@ -3,10 +3,16 @@
 import { pathToFileURL } from 'node:url'
 import type { Benchmark, Measurement } from './harness.ts'
 
-function row({ name, unit, value, baseline, expectedAtMost }: Measurement): string {
+function expectation({ unit, expectedAtMost, expectedValueAtMost }: Measurement): string {
+  if (expectedValueAtMost !== undefined) return `≤ ${expectedValueAtMost} ${unit}`
+  return expectedAtMost === undefined ? '' : `≤ ${expectedAtMost}`
+}
+
+function row(measurement: Measurement): string {
+  const { name, unit, value, baseline } = measurement
   const figure = (amount: number) => `${Number(amount.toPrecision(3))} ${unit}`
   const ratio = (value / baseline.value).toFixed(2)
-  const expected = expectedAtMost === undefined ? '' : `≤ ${expectedAtMost}`
+  const expected = expectation(measurement)
   return `| ${name} | ${figure(value)} | ${baseline.name} | ${figure(baseline.value)} | ${ratio} | ${expected} |`
 }
 

@@ -1,3 +1,4 @@
+import { Session } from 'node:inspector/promises'
 import path from 'node:path'
 import { OUT_DIR } from '../../../scripts/lib/project.ts'
 import type { BuildSettings } from '../../../src/main/app/environment.ts'
@@ -137,6 +138,13 @@ export async function createPosedHost(pose: Pose, openPage: (url: string) => voi
     passTime(ms: number) {
       const now = performance.now.bind(performance)
       performance.now = () => now() + ms
+    },
+    async memoryAfterCollection() {
+      const inspector = new Session()
+      inspector.connect()
+      await inspector.post('HeapProfiler.collectGarbage')
+      inspector.disconnect()
+      return process.memoryUsage()
     },
     decrypt: real.secrets.decrypt,
     hasGlobal: (name: string) => name in globalThis,

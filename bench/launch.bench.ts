@@ -1,0 +1,116 @@
+// Launching and working with libraries of hour-long meetings: none, 200 and 2,000.
+
+import type { Page } from '@playwright/test'
+import {
+  type Application,
+  CONTROLS,
+  painted,
+  press,
+  untilPage,
+  withApplication,
+} from './application/application.ts'
+import { type Benchmark, elapsedMs, type Measurement, percentile } from './harness.ts'
+
+const SMALL = 200
+const LARGE = 2000
+const LAUNCHES = 3
+const ROUNDS = 9
+const ABOUT_THE_SAME = 1.5
+
+/** From the start of the main process to the drawn library, without the intro. Stays open. */
+async function launchMs({ page, kelo }: Application): Promise<number> {
+  const times: number[] = []
+  for (let round = 0; round < LAUNCHES; round += 1) {
+    await page.goto('about:blank')
+    await kelo.killAll()
+    const launch = async () => {
+      await kelo.launch()
+      await untilPage(page, 'has', '.meeting-card, .library-empty')
+      await painted(page)
+    }
+    times.push(await elapsedMs(launch))
+  }
+  return percentile(times, 0.5)
+}
+
+/** Counts the page's processor time, since the wait for the next frame would hide a difference. */
+async function createStopwatch(page: Page) {
+  const devTools = await page.context().newCDPSession(page)
+  await devTools.send('Performance.enable', { timeDomain: 'threadTicks' })
+  async function workedMs(): Promise<number> {
+    await page.evaluate(() => new Promise((done) => requestIdleCallback(done)))
+    const { metrics } = await devTools.send('Performance.getMetrics')
+    return 1000 * (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? Number.NaN)
+  }
+
+  return async (action: () => Promise<unknown>, prepare = async () => {}) => {
+    const times: number[] = []
+    for (let round = 0; round < ROUNDS; round += 1) {
+      await prepare()
+      const before = await workedMs()
+      await action()
+      await painted(page)
+      times.push((await workedMs()) - before)
+    }
+    return percentile(times, 0.5)
+  }
+}
+
+async function actionCosts(page: Page) {
+  const medianCost = await createStopwatch(page)
+  const typeLetter = () => page.keyboard.type('я')
+  const scroll = () => page.evaluate(() => document.querySelector('.library')?.scrollBy(0, 600))
+
+  const scrolling = await medianCost(scroll)
+  const opening = await medianCost(
+    () => press(page, CONTROLS.card),
+    () => press(page, CONTROLS.library),
+  )
+  await press(page, CONTROLS.transcriptTab)
+  await page.getByRole('main').getByRole('textbox').locator('p').first().click()
+  const editing = await medianCost(typeLetter)
+  await press(page, CONTROLS.search)
+  const searching = await medianCost(typeLetter)
+
+  return new Map([
+    ['Scroll the library by a screen', scrolling],
+    ['Open a meeting from the library', opening],
+    ['Type a letter into a transcript', editing],
+    ['Type a letter into the search', searching],
+  ])
+}
+
+const measure = (meetings: number) =>
+  withApplication({ meetings }, async (application) => ({
+    launch: await launchMs(application),
+    actions: await actionCosts(application.page),
+  }))
+
+const benchmark: Benchmark = async () => {
+  const empty = await withApplication({ meetings: 0 }, launchMs)
+  const small = await measure(SMALL)
+  const large = await measure(LARGE)
+
+  const atLarge = (name: string, value: number, atSmall = Number.NaN): Measurement => ({
+    name: `${name}, ${LARGE} meetings`,
+    unit: 'ms',
+    value,
+    baseline: { name: `${SMALL} meetings`, value: atSmall },
+  })
+  const launch = 'From launch to a usable library'
+  return [
+    {
+      name: `${launch}, ${SMALL} meetings`,
+      unit: 'ms',
+      value: small.launch,
+      baseline: { name: 'no meetings', value: empty },
+    },
+    { ...atLarge(launch, large.launch, small.launch), expectedAtMost: LARGE / SMALL },
+    ...[...large.actions].map(([name, value]) => ({
+      ...atLarge(name, value, small.actions.get(name)),
+      expectedAtMost: ABOUT_THE_SAME,
+    })),
+  ]
+}
+
+export default benchmark
