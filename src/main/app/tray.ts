@@ -13,6 +13,7 @@ export function showTray(context: AppContext, kelo: KeloMain): void {
       machine: shell.machine,
       dialogs: shell.dialogs,
       api: kelo.api,
+      newestTitles: async (count) => kelo.newestTitles(count),
       translator,
       window,
       openMeetingInMain: outsideRequests.openMeetingInMain,

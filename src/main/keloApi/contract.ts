@@ -67,6 +67,7 @@ export interface KeloMain {
     'get' | 'linkMeetingToCalendarEvent' | 'unlinkMeetingFromCalendarEvent' | 'updateNoteSchedule'
   >
   shareMeetings: Pick<RealMeetingStore, 'get' | 'markShared'>
+  newestTitles: RealMeetingStore['newestTitles']
   audioPath(meetingId: string): string | null
 
   /** Never rejects. Await it before the page can list meetings. */

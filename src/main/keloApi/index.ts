@@ -84,6 +84,7 @@ export function createKeloApi(deps: KeloApiDeps): KeloMain {
     calendarDb: store.rawDb(),
     calendarMeetings: store,
     shareMeetings: store,
+    newestTitles: store.newestTitles,
     audioPath: store.audioPath,
 
     decideDemoOnce: () => decideDemoOnce({ store, settings, audioPath: config.demoAudioPath }),

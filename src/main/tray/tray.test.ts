@@ -13,8 +13,8 @@ async function setUp(platform: NodeJS.Platform = 'darwin') {
   const { systemTray, user: menuBar } = createScriptedTray()
   const translator = createTranslator()
   const asked: unknown[] = []
+  const newestTitles = vi.fn<TrayDeps['newestTitles']>(async () => [])
   const api = {
-    listMeetings: vi.fn(async (): Promise<Meeting[]> => []),
     listProjects: vi.fn(async () => ['Sales', 'Без проекта', 'Ops']),
     pickImportFile: vi.fn<TrayDeps['api']['pickImportFile']>(async () => null),
   }
@@ -23,6 +23,7 @@ async function setUp(platform: NodeJS.Platform = 'darwin') {
     ...desktop,
     systemTray,
     api,
+    newestTitles,
     translator,
     window: {
       callPage,
@@ -46,6 +47,7 @@ async function setUp(platform: NodeJS.Platform = 'darwin') {
 
   return {
     api,
+    newestTitles,
     asked,
     user,
     translator,
@@ -103,7 +105,7 @@ test('the controls and the image follow the phase, and the Windows theme', async
 })
 
 test('a tick changes the status line and the tooltip, and neither builds nor reads', async () => {
-  const { report, api } = await setUp()
+  const { report, api, newestTitles } = await setUp()
   const live = { project: 'deleted meanwhile', participantCount: 2 }
   const { menusBuilt } = await report('recording', live)
   vi.clearAllMocks()
@@ -117,7 +119,7 @@ test('a tick changes the status line and the tooltip, and neither builds nor rea
     expect(view).toMatchObject({ menusBuilt, tooltip: `Идёт запись · ${time}` })
     expect(view.menu[0]).toBe(`[Идёт запись · ${time}]`)
   }
-  expect([...api.listMeetings.mock.calls, ...api.listProjects.mock.calls]).toEqual([])
+  expect([...newestTitles.mock.calls, ...api.listProjects.mock.calls]).toEqual([])
 })
 
 test('picks show at once and follow the window; only the project outlives a recording', async () => {
@@ -141,9 +143,11 @@ test('picks show at once and follow the window; only the project outlives a reco
 })
 
 test('lists the five newest meetings on one line each, and survives lists that fail', async () => {
-  const { api, open } = await setUp()
+  const { api, newestTitles, open } = await setUp()
   const titles = ['a'.repeat(40), 'b'.repeat(41), `${'c'.repeat(38)}😀😀`, 'R&D', 'e', 'f']
-  api.listMeetings.mockResolvedValue(titles.map((title) => aMeeting({ title })))
+  newestTitles.mockImplementation(async (count) =>
+    titles.slice(0, count).map((title) => aMeeting({ title })),
+  )
 
   expect((await open()).submenus['Последние встречи']).toEqual([
     'a'.repeat(40),
@@ -153,7 +157,7 @@ test('lists the five newest meetings on one line each, and survives lists that f
     'e',
   ])
 
-  api.listMeetings.mockRejectedValue(new Error('locked'))
+  newestTitles.mockRejectedValue(new Error('locked'))
   api.listProjects.mockRejectedValue(new Error('locked'))
   expect((await open()).submenus).toMatchObject({
     'Последние встречи': ['[Пока нет встреч]'],
@@ -162,9 +166,9 @@ test('lists the five newest meetings on one line each, and survives lists that f
 })
 
 test('a slow rebuild does not put an older menu back', async () => {
-  const { api, open, report, after } = await setUp()
+  const { newestTitles, open, report, after } = await setUp()
   const slow = Promise.withResolvers<Meeting[]>()
-  api.listMeetings.mockReturnValueOnce(slow.promise).mockResolvedValue([aMeeting({ title: 'New' })])
+  newestTitles.mockReturnValueOnce(slow.promise).mockResolvedValue([aMeeting({ title: 'New' })])
 
   await open()
   const newest = await report('recording')

@@ -5,14 +5,22 @@ import { DEFAULT_PROJECT_NAME } from '../../shared/meetings/projects.ts'
 import type { TrayRecordingOptions } from '../../shared/trayStart.ts'
 import type { Machine } from '../shell/shell.ts'
 import type { SystemTray } from '../shell/systemTray.ts'
+import type { MeetingTitle } from '../store/tables/meetingReads.ts'
 import type { Translator } from '../texts/translator.ts'
 import { createTrayActions, type TrayActionDeps } from './trayActions.ts'
 import { trayImageFor } from './trayImage.ts'
-import { buildTrayMenuSpec, menuShapeOf, statusLineFor, type TrayCommands } from './trayMenu.ts'
+import {
+  buildTrayMenuSpec,
+  MAX_RECENT_MEETINGS,
+  menuShapeOf,
+  statusLineFor,
+  type TrayCommands,
+} from './trayMenu.ts'
 
 export interface TrayDeps extends TrayActionDeps {
   systemTray: SystemTray
-  api: Pick<KeloApi, 'listMeetings' | 'listProjects' | 'pickImportFile'>
+  api: Pick<KeloApi, 'listProjects' | 'pickImportFile'>
+  newestTitles(count: number): Promise<MeetingTitle[]>
   machine: Pick<Machine, 'platform' | 'prefersDark' | 'onThemeChanged'>
   translator: Pick<Translator, 't' | 'onLocaleChanged'>
   openMeetingInMain(meetingId: string): void
@@ -77,7 +85,7 @@ export function createTray(deps: TrayDeps) {
   async function rebuildTrayMenu(): Promise<void> {
     const isCurrent = rebuilds.next()
     const [meetings, names] = await Promise.all([
-      api.listMeetings().catch(withoutList('recent meetings')),
+      deps.newestTitles(MAX_RECENT_MEETINGS).catch(withoutList('recent meetings')),
       api.listProjects().catch(withoutList('projects')),
     ])
     if (!isCurrent()) return

@@ -5,7 +5,7 @@ import type { TrayMenuItem } from '../shell/systemTray.ts'
 import type { TextKey, Translator } from '../texts/translator.ts'
 
 const MAX_TITLE_LENGTH = 40
-const MAX_RECENT_MEETINGS = 5
+export const MAX_RECENT_MEETINGS = 5
 const SEPARATOR: TrayMenuItem = { kind: 'separator' }
 const PARTICIPANT_CHOICES = [null, ...Array.from({ length: MAX_PARTICIPANTS }, (_, i) => i + 1)]
 
@@ -86,7 +86,7 @@ export function buildTrayMenuSpec(
 
   function recentMeetings(): TrayMenuItem[] {
     if (meetings.length === 0) return [{ kind: 'text', label: t('trayNoRecentMeetings') }]
-    return meetings.slice(0, MAX_RECENT_MEETINGS).map(({ id, title }) => ({
+    return meetings.map(({ id, title }) => ({
       kind: 'command',
       label: truncateTitle(title),
       run: () => commands.openMeeting(id),

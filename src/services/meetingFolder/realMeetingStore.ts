@@ -56,6 +56,7 @@ export function openRealMeetingStore({ baseDir, diarizeFn, ...index }: RealMeeti
       const meeting = db.get(id)
       return meeting && audio.withAudio(meeting)
     },
+    newestTitles: db.newestTitles,
     listProjects: db.listProjects,
     listTasks: db.listTasks,
     rawDb: db.rawDb,

@@ -39,6 +39,7 @@ test('lists newest first, and a project by its exact name', () => {
   db.add(aMeeting({ id: 'm1', time: '14:00–14:30' }))
 
   expect(ids(db.list())).toEqual(['m0', 'm1', 'm3', 'm2', 'untimed'])
+  expect(db.newestTitles(3).map(({ id }) => id)).toEqual(['m0', 'm1', 'm3'])
   expect(ids(db.list('Релиз'))).toEqual(['m3', 'm2'])
 })
 

@@ -11,6 +11,8 @@ export interface MeetingMeta {
   kind: MeetingKind
 }
 
+export type MeetingTitle = Pick<Meeting, 'id' | 'title'>
+
 export type MeetingReads = ReturnType<typeof createMeetingReads>
 
 type SegmentRow = [id: string, speakerId: string, tc: string, text: string, ai: number]
@@ -23,6 +25,9 @@ export function createMeetingReads(db: Connection) {
   const listAll = db.prepare<[], MeetingRow>(`SELECT * FROM meetings ${NEWEST_FIRST}`)
   const listByProject = db.prepare<[string], MeetingRow>(
     `SELECT * FROM meetings WHERE project = ? ${NEWEST_FIRST}`,
+  )
+  const listTitles = db.prepare<[number], MeetingTitle>(
+    `SELECT id, title FROM meetings ${NEWEST_FIRST} LIMIT ?`,
   )
   const getMeeting = db.prepare<[string], MeetingRow>('SELECT * FROM meetings WHERE id = ?')
   const getMeetingMeta = db.prepare<[string], MeetingMeta>(
@@ -87,6 +92,9 @@ export function createMeetingReads(db: Connection) {
     list(project?: string): Meeting[] {
       return (project ? listByProject.all(project) : listAll.all()).map(hydrate)
     },
+
+    /** The head of `list`, without reading a transcript. */
+    newestTitles: (count: number) => listTitles.all(count),
 
     meetingMeta: (id: string) => getMeetingMeta.get(id),
 
