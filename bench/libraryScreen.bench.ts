@@ -1,96 +1,62 @@
 // The library in Chromium against the real main process, with 2,000 meetings beside 200.
 
-import fs from 'node:fs'
-import os from 'node:os'
-import path from 'node:path'
-import { type Browser, chromium } from '@playwright/test'
-import { buildIfStale } from '../scripts/lib/build.ts'
-import { findChromium } from '../scripts/lib/systemTools.ts'
-import { openMeetingStoreDb } from '../src/main/store/meetingStoreDb.ts'
-import { createInstallation } from '../test/e2e/support/kelo.ts'
-import { startBackend } from '../test/support/backend/backend.ts'
-import { type Benchmark, medianMs } from './harness.ts'
-import { fillLibrary } from './library.ts'
+import {
+  type Application,
+  CONTROLS,
+  painted,
+  press,
+  untilPage,
+  withApplication,
+} from './application/application.ts'
+import { type Benchmark, elapsedMs, percentile } from './harness.ts'
 
 const SMALL = 200
 const LARGE = 2000
-/** Short meetings: the time that long transcripts take to read is in the archive's benchmark. */
+/** Short meetings: the time that long transcripts take to load is in the launch benchmark. */
 const SEGMENTS = 30
+const ROUNDS = 5
 
-/** Runs in the page: the median times from a press in the sidebar to the painted cards. */
-async function timeOpening(meetingCount: number) {
-  const painted = () => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)))
-  const median = (times: number[]) => times.sort((a, b) => a - b)[3] ?? Number.NaN
-  async function press(label: string) {
-    const items = [...document.querySelectorAll<HTMLElement>('.sidebar-item')]
-    items.find((item) => item.textContent.startsWith(label))?.click()
-    await painted()
+/** The median times from a press in the sidebar to the first cards, and from there to the last. */
+async function timeOpening({ page, kelo }: Application, meetings: number) {
+  async function jumpToEnd() {
+    await page.evaluate(() => {
+      const library = document.querySelector('.library')
+      library?.scrollTo(0, library.scrollHeight)
+    })
+    await untilPage(page, 'has', `${CONTROLS.card}:nth-child(${meetings})`)
+    await painted(page)
   }
 
+  await kelo.launch()
   const first: number[] = []
-  const all: number[] = []
-  for (let round = 0; round < 7; round += 1) {
-    await press('Поиск')
-    const start = performance.now()
-    await press('Все записи')
-    first.push(performance.now() - start)
-    while (document.querySelectorAll('.meeting-card').length < meetingCount) await painted()
-    await painted()
-    all.push(performance.now() - start)
+  const last: number[] = []
+  for (let round = 0; round < ROUNDS; round += 1) {
+    await press(page, CONTROLS.search)
+    first.push(await elapsedMs(() => press(page, CONTROLS.library)))
+    last.push(await elapsedMs(jumpToEnd))
   }
-  return { first: median(first), all: median(all) }
+  return { first: percentile(first, 0.5), last: percentile(last, 0.5) }
 }
 
-async function measure(browser: Browser, backendUrl: string, meetingCount: number) {
-  const home = fs.mkdtempSync(path.join(os.tmpdir(), 'kelo-bench-'))
-  const page = await browser.newPage()
-  const kelo = createInstallation(home, page, backendUrl)
-  try {
-    const store = openMeetingStoreDb({ dbDir: kelo.userData })
-    fillLibrary(store, meetingCount, SEGMENTS)
-    // Or the indexer would set to work in the middle of the measurement.
-    store.rawDb().exec('UPDATE search_rows SET has_vector = 1')
-    store.close()
-
-    await kelo.launch()
-    const load = await medianMs(async () => {
-      await page.reload()
-      await page.waitForFunction(
-        (count) => document.querySelectorAll('.meeting-card').length === count,
-        meetingCount,
-      )
-    }, 3)
-    return { load, ...(await page.evaluate(timeOpening, meetingCount)) }
-  } finally {
-    await page.close()
-    await kelo.killAll()
-    fs.rmSync(home, { recursive: true, force: true, maxRetries: 5 })
-  }
-}
+const measure = (meetings: number) =>
+  withApplication({ meetings, segments: SEGMENTS }, (application) =>
+    timeOpening(application, meetings),
+  )
 
 const benchmark: Benchmark = async () => {
-  buildIfStale()
-  const backend = await startBackend()
-  const browser = await chromium.launch({ executablePath: findChromium() })
-  try {
-    const small = await measure(browser, backend.url, SMALL)
-    const large = await measure(browser, backend.url, LARGE)
-    const growth = (name: string, key: keyof typeof large) => ({
-      name: `${name}, ${LARGE} meetings`,
-      unit: 'ms' as const,
-      value: large[key],
-      baseline: { name: `${SMALL} meetings`, value: small[key] },
-      expectedAtMost: LARGE / SMALL,
-    })
-    return [
-      growth('Load the page on the library', 'load'),
-      growth('Open the library: the first cards', 'first'),
-      growth('Open the library: every card', 'all'),
-    ]
-  } finally {
-    await browser.close()
-    await backend.close()
-  }
+  const small = await measure(SMALL)
+  const large = await measure(LARGE)
+  const growth = (name: string, key: keyof typeof large, expectedAtMost: number) => ({
+    name: `${name}, ${LARGE} meetings`,
+    unit: 'ms' as const,
+    value: large[key],
+    baseline: { name: `${SMALL} meetings`, value: small[key] },
+    expectedAtMost,
+  })
+  return [
+    growth('Open the library', 'first', 1.5),
+    growth('Jump to the end of the library', 'last', LARGE / SMALL),
+  ]
 }
 
 export default benchmark

@@ -15,6 +15,7 @@ import {
 import { type Benchmark, elapsedMs, percentile } from './harness.ts'
 
 const HOUR_SEC = 3600
+const LIBRARY = { meetings: 2000, segments: 100, awaitsIndexer: true }
 const ASK_EVERY_MS = 10
 /** Ends well before the indexer's first tick. */
 const IDLE_MS = 5000
@@ -41,7 +42,7 @@ function embeddedSegments(userData: string): number {
 }
 
 const benchmark: Benchmark = () =>
-  withApplication({ meetings: 2000, awaitsIndexer: true }, async ({ page, kelo }) => {
+  withApplication(LIBRARY, async ({ page, kelo }) => {
     const track = writeTrack(kelo.scratch('hour.webm'), HOUR_SEC)
     const app = await kelo.launch()
     await untilPage(page, 'has', '.meeting-card')
@@ -57,7 +58,7 @@ const benchmark: Benchmark = () =>
     })
     if (embeddedSegments(kelo.userData) === embeddedBefore) throw new Error('Nothing was indexed')
 
-    const name = 'An answer while an hour is transcribed and 2000 meetings are indexed'
+    const name = `An answer while an hour is transcribed and ${LIBRARY.meetings} meetings are indexed`
     const at = (fraction: number) => ({
       unit: 'ms' as const,
       value: percentile(busy, fraction),

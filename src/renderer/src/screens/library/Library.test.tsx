@@ -69,7 +69,19 @@ test('progress redraws no card, and a changed meeting only its own', async () =>
   expect(drawnIds()).toEqual(['a'])
 })
 
-test('a list longer than the first screenful is shown whole', async () => {
-  await show(...Array.from({ length: 25 }, (_, index) => aMeeting({ id: `m${index}` })))
-  expect(texts('.meeting-card')).toHaveLength(25)
+test('a long list is drawn as far as the scrolling or the guide has come', async () => {
+  const ids = Array.from({ length: 70 }, (_, index) =>
+    index === 24 ? DEMO_MEETING_ID : `m${index}`,
+  )
+  const { actions } = await show(...ids.map((id) => aMeeting({ id })))
+  const scrollTo = (scrollTop: number) =>
+    fireEvent.scroll(document.querySelector('.library') ?? document, { target: { scrollTop } })
+  expect(texts('.meeting-card')).toHaveLength(20)
+
+  act(() => actions.showCoach('demo'))
+  expect(texts('[data-coach=demo]')).toHaveLength(1)
+
+  scrollTo(8000)
+  scrollTo(0)
+  expect(texts('.meeting-card')).toHaveLength(70)
 })
