@@ -53,6 +53,16 @@ export function createMeetingEdits({ store, kelo, list, playback }: MeetingEdits
         return wasDeleted
       },
 
+      /** The main process has dropped these titles together with their calendar. */
+      forgetEventTitles: (connectionId: string) =>
+        store.set(({ meetings }) => ({
+          meetings: meetings.map((meeting) =>
+            meeting.calendarConnectionId === connectionId
+              ? { ...meeting, calendarEventTitle: undefined }
+              : meeting,
+          ),
+        })),
+
       toggleTask(taskId: string): void {
         kelo.toggleTask({ taskId }).then((tasks) => store.set({ tasks }), logFailure('toggleTask'))
       },

@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { ConfirmDeleteModal } from '../../../components/modal/ConfirmDeleteModal.tsx'
 import { logFailure } from '../../../lib/errors/logFailure.ts'
+import { useAppActions } from '../../../state/useApp.ts'
 import { calendarBridge } from '../data/calendarBridge.ts'
 import { useCalendarConnections } from '../data/useCalendarConnections.ts'
 import { AddCalendarButton } from './AddCalendarButton.tsx'
@@ -11,6 +12,7 @@ import { ConnectionRow } from './ConnectionRow.tsx'
 /** The connected calendars as the settings show them: to refresh, rename, delete and add. */
 export function CalendarConnectionsList({ onAddClick }: { onAddClick?: () => void }) {
   const { t } = useTranslation('calendar', { keyPrefix: 'connections' })
+  const { forgetEventTitles } = useAppActions()
   const { items: connections, loading, failed, refetch } = useCalendarConnections()
   const [pendingDelete, setPendingDelete] = useState<CalendarConnectionSummary | null>(null)
   const [deletion, setDeletion] = useState<'idle' | 'running' | 'failed'>('idle')
@@ -19,6 +21,7 @@ export function CalendarConnectionsList({ onAddClick }: { onAddClick?: () => voi
     setDeletion('running')
     try {
       await calendarBridge().disconnect({ connectionId })
+      forgetEventTitles(connectionId)
       setDeletion('idle')
       refetch()
     } catch (error) {

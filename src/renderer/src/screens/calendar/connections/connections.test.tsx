@@ -1,6 +1,6 @@
 import { fireEvent, screen, within } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
-import { aConnection } from '../../../../../../test/support/builders.ts'
+import { aConnection, aMeeting } from '../../../../../../test/support/builders.ts'
 import { pageObjects } from '../../../../../../test/support/page/fakePage.ts'
 import { lateAnswers } from '../../../../../../test/support/page/lateAnswers.ts'
 import { renderWithApp, settle } from '../../../../../../test/support/page/startApp.tsx'
@@ -94,4 +94,21 @@ test('a refused rename can be tried again, and a refused deletion keeps the row'
   expect(alerts()).toEqual([expect.stringMatching(/^Не удалось удалить/)])
   expect(screen.queryByRole('dialog')).toBeNull()
   expect(screen.getAllByRole('listitem')).toHaveLength(1)
+})
+
+test('a deleted calendar takes the titles of its events off the linked meetings at once', async () => {
+  vi.spyOn(calendar, 'listConnections').mockResolvedValue([aConnection()])
+  vi.spyOn(calendar, 'disconnect').mockResolvedValue({ status: 'ok' })
+  const meetings = ['c1', 'c2'].map((id) =>
+    aMeeting({ id, calendarConnectionId: id, calendarEventId: 'e1', calendarEventTitle: 'Ретро' }),
+  )
+  const { state } = await renderWithApp(<CalendarConnectionsList />, {
+    api: { listMeetings: async () => meetings },
+  })
+
+  fireEvent.click(button('Удалить календарь «Работа»'))
+  fireEvent.click(within(screen.getByRole('dialog')).getByText('Удалить'))
+  await settle()
+
+  expect(state().meetings).toEqual([{ ...meetings[0], calendarEventTitle: undefined }, meetings[1]])
 })
