@@ -58,6 +58,7 @@ export function openRealMeetingStore({ baseDir, diarizeFn, ...index }: RealMeeti
     },
     newestTitles: db.newestTitles,
     listProjects: db.listProjects,
+    meetingIdsOf: db.meetingIdsOf,
     listTasks: db.listTasks,
     rawDb: db.rawDb,
 

@@ -1,4 +1,5 @@
 import type { RealMeetingStore } from '../../../services/meetingFolder/realMeetingStore.ts'
+import { DEFAULT_PROJECT_NAME } from '../../../shared/meetings/projects.ts'
 import { wavDurationSec } from '../../asr/wav.ts'
 import type { Members } from '../members.ts'
 import type { SpeechJobs } from '../speech/speechJobs.ts'
@@ -17,7 +18,11 @@ export function libraryMembers({ store, jobs }: LibraryDeps) {
     listProjects: async () => store.listProjects(),
     createProject: async (name) => store.createProject(name),
     renameProject: (oldName, newName) => store.renameProject(oldName, newName),
-    deleteProject: (name) => store.deleteProject(name),
+    async deleteProject(name) {
+      // The store refuses to delete that one, so its jobs go on.
+      if (name !== DEFAULT_PROJECT_NAME) store.meetingIdsOf(name).forEach(jobs.cancelAllOfMeeting)
+      return store.deleteProject(name)
+    },
 
     listTasks: async () => store.listTasks(),
     toggleTask: async ({ taskId }) => store.toggleTask(taskId),

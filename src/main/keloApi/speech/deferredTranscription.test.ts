@@ -56,6 +56,16 @@ test('deleting a meeting in mid-run cancels its jobs alone, and nothing is writt
   expect(archiveFiles()).toEqual(['audio.wav', 'meeting.md', 'transcript.raw.md'])
 })
 
+test('deleting a project cancels the jobs of its meetings', async () => {
+  const { api, id, transcribe } = await audioOnlyMeeting()
+  await api.setMeetingProject({ meetingId: id, project: 'Клиент' })
+  const cancelled = expect(transcribe()).rejects.toThrow(WORKER_CANCELLED_MSG)
+
+  await api.deleteProject('Клиент')
+
+  await cancelled
+})
+
 test('a meeting without audio, or one that is gone, is refused', async () => {
   const { api, id, transcribe, status } = await audioOnlyMeeting()
 
