@@ -57,7 +57,7 @@ export function LiveNotes({ list }: { list: RefObject<HTMLDivElement | null> }) 
           placeholder={t(lineBreakUsesMeta() ? 'notesPlaceholderMac' : 'notesPlaceholderWin')}
         />
       </div>
-      <NotesBudget used={notesCharCount(notes)} />
+      <NotesBudget counterKey="recording:notesCounter" used={notesCharCount(notes)} />
     </>
   )
 }
