@@ -41,4 +41,3 @@ export const renameAgentConversationSchema = z.object({
   id,
   title: trimmedText(1, AGENT_CONVERSATION_TITLE_MAX),
 })
-export type RenameAgentConversationRequest = z.output<typeof renameAgentConversationSchema>

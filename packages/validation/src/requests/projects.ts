@@ -4,4 +4,3 @@ import { projectName } from '../fields.ts'
 export const createProjectSchema = projectName
 export const deleteProjectSchema = projectName
 export const renameProjectSchema = z.object({ oldName: projectName, newName: projectName })
-export type RenameProjectRequest = z.output<typeof renameProjectSchema>

@@ -37,7 +37,6 @@ export const diarizeSchema = z.object({
   participantCount: participantCount.optional(),
   jobId: jobId.optional(),
 })
-export type DiarizeRequest = z.output<typeof diarizeSchema>
 
 export const recordingStatusCoreSchema = z.object({
   phase: z.enum(['idle', 'recording', 'paused', 'processing', 'done']),

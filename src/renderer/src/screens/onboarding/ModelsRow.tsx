@@ -1,8 +1,9 @@
 import { Button } from '@kelo/ui'
 import { useTranslation } from 'react-i18next'
+import { Done } from '../../components/setup/Done.tsx'
 import { modelsStage } from '../../components/setup/modelsStage.ts'
 import { useAppActions, useAppState } from '../../state/useApp.ts'
-import { Done, SetupRow } from './SetupRow.tsx'
+import { SetupRow } from './SetupRow.tsx'
 
 export function ModelsRow() {
   const { t } = useTranslation('onboarding')

@@ -1,8 +1,9 @@
 import { Button } from '@kelo/ui'
 import { useTranslation } from 'react-i18next'
+import { Done } from '../../components/setup/Done.tsx'
 import type { useMeetingSound, useMicrophone } from '../../components/setup/usePermissions.ts'
 import { isWindows } from '../../lib/browser/platform.ts'
-import { Done, SetupRow } from './SetupRow.tsx'
+import { SetupRow } from './SetupRow.tsx'
 
 export function MicrophoneRow({ granted, request }: ReturnType<typeof useMicrophone>) {
   const { t } = useTranslation('onboarding')

@@ -24,12 +24,3 @@ export function SetupRow({ icon, title, description, settled, children }: SetupR
     </li>
   )
 }
-
-export function Done({ children }: { children: string }) {
-  return (
-    <span className="setup-done">
-      <Icon name="check" size={15} />
-      {children}
-    </span>
-  )
-}

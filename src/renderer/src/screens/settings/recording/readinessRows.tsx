@@ -1,5 +1,5 @@
-import { Icon } from '@kelo/ui'
 import { useTranslation } from 'react-i18next'
+import { Done } from '../../../components/setup/Done.tsx'
 import { modelsStage } from '../../../components/setup/modelsStage.ts'
 import type { useMeetingSound, useMicrophone } from '../../../components/setup/usePermissions.ts'
 import { isWindows } from '../../../lib/browser/platform.ts'
@@ -16,15 +16,6 @@ const MODEL_LINES = {
   allReady: 'subReady',
 } as const
 
-function Done({ text }: { text: string }) {
-  return (
-    <span className="set-done">
-      <Icon name="check" size={15} />
-      {text}
-    </span>
-  )
-}
-
 function Action({ text, run }: { text: string; run: () => void }) {
   return (
     <button type="button" className="btn sm" onClick={() => run()}>
@@ -39,7 +30,7 @@ export function MicrophoneRow({ granted, request }: ReturnType<typeof useMicroph
 
   return (
     <Row title={t('mic.label')} sub={t(granted ? 'mic.subGranted' : refusal)}>
-      {granted && <Done text={t('status.granted')} />}
+      {granted && <Done>{t('status.granted')}</Done>}
       {!granted && isWindows() && <Action text={t('mic.openSettings')} run={request} />}
       {!granted && !isWindows() && <span className="muted">{t('status.notGranted')}</span>}
     </Row>
@@ -66,7 +57,7 @@ export function MeetingSoundRow(props: ReturnType<typeof useMeetingSound>) {
       sub={t(`systemAudio.${verdict === 'unknown' ? 'subUnknown' : 'subGranted'}`)}
     >
       {verdict === 'granted' ? (
-        <Done text={t('status.granted')} />
+        <Done>{t('status.granted')}</Done>
       ) : (
         <Action text={t('systemAudio.check')} run={check} />
       )}
@@ -84,7 +75,7 @@ export function ModelsRow() {
   function indicator() {
     switch (stage.shows) {
       case 'ready':
-        return <Done text={t('model.ready')} />
+        return <Done>{t('model.ready')}</Done>
       case 'progress':
         return <span className="mono muted">{stage.percent}%</span>
       case 'searchDownload':
