@@ -1,6 +1,7 @@
 import { createListeners } from '../../shared/listeners.ts'
 import { isDataAtRisk, quitGuardDecision } from '../quit/decisions.ts'
-import type { Cancellable, Dialogs, Lifecycle } from '../shell/shell.ts'
+import type { Dialogs } from '../shell/desktop.ts'
+import type { Cancellable, Lifecycle } from '../shell/shell.ts'
 import type { Translator } from '../texts/translator.ts'
 
 interface QuitGuardDeps {

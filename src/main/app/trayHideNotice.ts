@@ -1,5 +1,6 @@
 import type { Settings } from '../settings/settings.ts'
-import type { Notice, Shell } from '../shell/shell.ts'
+import type { Notice } from '../shell/desktop.ts'
+import type { Shell } from '../shell/shell.ts'
 
 /** Windows users expect the close button to quit, so they are told once where Kelo went. */
 export function maybeNotifyTrayHide(

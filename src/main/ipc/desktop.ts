@@ -1,7 +1,7 @@
 import type { ResolvedTheme, ThemeMode } from '@kelo/shared-types'
 import { DOCUMENT_TEXT_MAX, setTitleBarThemeSchema } from '@kelo/validation'
 import { type Locale, toLocale } from '../../shared/locale.ts'
-import type { Clipboard } from '../shell/shell.ts'
+import type { Clipboard } from '../shell/desktop.ts'
 import { parsed, type SomeHandlers } from './handlers.ts'
 
 export interface DesktopDeps {

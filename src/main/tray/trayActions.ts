@@ -2,7 +2,7 @@ import { z } from 'zod'
 import type { KeloApi } from '../../shared/api/index.ts'
 import type { PushFn } from '../../shared/channels/index.ts'
 import { TRAY_START_ENTRY, type TrayRecordingOptions } from '../../shared/trayStart.ts'
-import type { Dialogs, Machine } from '../shell/shell.ts'
+import type { Dialogs, Machine } from '../shell/desktop.ts'
 import type { Translator } from '../texts/translator.ts'
 
 /** All capture happens in the page, so the tray can only ask it. */

@@ -1,4 +1,4 @@
-import type { Machine } from '../shell/shell.ts'
+import type { Machine } from '../shell/desktop.ts'
 import type { TrayImage } from '../shell/systemTray.ts'
 import * as icons from './trayIcon.ts'
 import type { MenuShape } from './trayMenu.ts'

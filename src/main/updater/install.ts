@@ -1,6 +1,6 @@
 import { updateInstallDecision } from '../quit/decisions.ts'
+import type { Dialogs } from '../shell/desktop.ts'
 import type { UpdateInfo } from '../shell/nativeUpdates.ts'
-import type { Dialogs } from '../shell/shell.ts'
 import type { Translator } from '../texts/translator.ts'
 import { artifactFileNameFromUpdateInfo, type UpdateArtifactVerifier } from './artifactVerifier.ts'
 import { refusal, type SignatureCheck } from './signature.ts'

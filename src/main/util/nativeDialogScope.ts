@@ -1,5 +1,5 @@
 import { createListeners, guarded, type Unsubscribe } from '../../shared/listeners.ts'
-import type { Dialogs } from '../shell/shell.ts'
+import type { Dialogs } from '../shell/desktop.ts'
 
 /** Counts the native dialogs that are open, so that announcements can stay away meanwhile. */
 export interface NativeDialogScope {

@@ -1,4 +1,4 @@
-import type { Desktop, Notice } from '../../../src/main/shell/shell.ts'
+import type { Desktop, Notice } from '../../../src/main/shell/desktop.ts'
 import { createListeners } from '../../../src/shared/listeners.ts'
 
 export interface DesktopSetup {

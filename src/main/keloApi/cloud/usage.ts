@@ -3,7 +3,7 @@ import { AnalyticsClient } from '../../analytics/analyticsClient.ts'
 import { readAnalyticsContext } from '../../analytics/analyticsContext.ts'
 import type { BackendClient } from '../../backend/backendClient.ts'
 import type { PersistedSettings, Settings } from '../../settings/settings.ts'
-import type { Machine } from '../../shell/shell.ts'
+import type { Machine } from '../../shell/desktop.ts'
 import type { Members } from '../members.ts'
 
 interface AnalyticsParts {

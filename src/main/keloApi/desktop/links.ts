@@ -1,7 +1,7 @@
 import { PROD_WEB_BASE_URL } from '@kelo/shared-types'
 import { CONTACT_TARGETS, LICENSES_TARGET } from '../../../shared/externalTargets.ts'
 import type { ModelSettings } from '../../models/settings.ts'
-import type { Opener } from '../../shell/shell.ts'
+import type { Opener } from '../../shell/desktop.ts'
 import type { Members } from '../members.ts'
 
 export interface SiteLinks {

@@ -1,5 +1,5 @@
 import { PERMISSION_STATUSES, type PermissionStatus } from '@kelo/shared-types'
-import type { Machine, Microphone, Opener } from '../../shell/shell.ts'
+import type { Machine, Microphone, Opener } from '../../shell/desktop.ts'
 import type { Members } from '../members.ts'
 
 type PrivacyPages = Partial<Record<NodeJS.Platform, string>>

@@ -3,7 +3,7 @@ import type { RealMeetingStore } from '../../../services/meetingFolder/realMeeti
 import { errorMessage } from '../../../shared/errors.ts'
 import type { ModelManager } from '../../models/modelManager.ts'
 import type { Settings } from '../../settings/settings.ts'
-import type { Dialogs, LoginItem, Opener } from '../../shell/shell.ts'
+import type { Dialogs, LoginItem, Opener } from '../../shell/desktop.ts'
 import type { Translator } from '../../texts/translator.ts'
 import type { AccountState } from '../cloud/accountState.ts'
 import { isAnalyticsEnabled } from '../cloud/usage.ts'

@@ -1,6 +1,6 @@
 import fs from 'node:fs'
 import type { RealMeetingStore } from '../../../services/meetingFolder/realMeetingStore.ts'
-import type { Dialogs } from '../../shell/shell.ts'
+import type { Dialogs } from '../../shell/desktop.ts'
 import type { Translator } from '../../texts/translator.ts'
 import type { Members } from '../members.ts'
 

@@ -4,7 +4,7 @@ import type { RealMeetingStore } from '../../../services/meetingFolder/realMeeti
 import { errorMessage } from '../../../shared/errors.ts'
 import { WorkerCancelledError } from '../../asr/worker/asrHost.ts'
 import { DiarWorkerCancelledError } from '../../asr/worker/diarHost.ts'
-import type { Notifications } from '../../shell/shell.ts'
+import type { Notifications } from '../../shell/desktop.ts'
 import type { Translator } from '../../texts/translator.ts'
 import type { Members } from '../members.ts'
 import type { SpeechJobs } from './speechJobs.ts'

@@ -6,7 +6,7 @@ import type { RealMeetingStore } from '../../../services/meetingFolder/realMeeti
 import { buildAudioOnlyMeeting } from '../../asr/newMeeting.ts'
 import { wavDurationSec } from '../../asr/wav.ts'
 import { decodeMediaToWav } from '../../audio/decodeMedia.ts'
-import type { Dialogs } from '../../shell/shell.ts'
+import type { Dialogs } from '../../shell/desktop.ts'
 import type { Translator } from '../../texts/translator.ts'
 import { PRIVATE_FOLDER_MODE } from '../../util/atomicFile.ts'
 import type { CachedEvent, CalendarLinks } from '../library/calendarLinks.ts'

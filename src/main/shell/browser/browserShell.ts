@@ -2,12 +2,12 @@ import os from 'node:os'
 import path from 'node:path'
 import type { PagePrompts } from '../../../shared/browserHost/protocol.ts'
 import { createListeners } from '../../../shared/listeners.ts'
+import type { Desktop } from '../desktop.ts'
 import { findFfmpeg } from '../findFfmpeg.ts'
 import { processErrors } from '../processErrors.ts'
 import type {
   Capture,
   ChildDeath,
-  Desktop,
   Launch,
   ProcessDeath,
   SchemeHandler,

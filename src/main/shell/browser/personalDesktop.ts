@@ -3,8 +3,8 @@ import { once } from 'node:events'
 import os from 'node:os'
 import path from 'node:path'
 import type { PagePrompts } from '../../../shared/browserHost/protocol.ts'
+import type { Desktop } from '../desktop.ts'
 import { readMachineId } from '../machineId.ts'
-import type { Desktop } from '../shell.ts'
 import type { Transfers } from './transfers.ts'
 
 const OPENERS: Partial<Record<NodeJS.Platform, string[]>> = {

@@ -9,8 +9,8 @@ import {
   shell,
   systemPreferences,
 } from 'electron'
+import type { Desktop, Dialogs, Notifications } from '../desktop.ts'
 import { readMachineId } from '../machineId.ts'
-import type { Desktop, Dialogs, Notifications } from '../shell.ts'
 
 async function pickPath(options: OpenDialogOptions): Promise<string | null> {
   const { canceled, filePaths } = await dialog.showOpenDialog(options)
