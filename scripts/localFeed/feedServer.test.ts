@@ -1,9 +1,9 @@
 import { once } from 'node:events'
 import http from 'node:http'
-import type { AddressInfo } from 'node:net'
 import path from 'node:path'
 import { text } from 'node:stream/consumers'
 import { expect, onTestFinished, test } from 'vitest'
+import { listenOnLoopback } from '../../test/support/listen.ts'
 import { writeFiles } from '../../test/support/release/binaries.ts'
 import { tempDir } from '../../test/support/tempDir.ts'
 import { createFeedServer } from './feedServer.ts'
@@ -13,9 +13,8 @@ const FEED = '/releases/win-x64'
 async function ask(target: string, options: http.RequestOptions = {}) {
   const files = { [`root${FEED}/setup.exe`]: '0123456789', 'secret.txt': 'secret' }
   const server = createFeedServer({ root: path.join(writeFiles(tempDir(), files), 'root') })
-  await once(server.listen(0, '127.0.0.1'), 'listening')
+  const port = await listenOnLoopback(server)
   onTestFinished(() => void server.close())
-  const { port } = server.address() as AddressInfo
 
   // Not `fetch`, which would tidy the target before sending it.
   const request = http.request({ host: '127.0.0.1', port, path: target, agent: false, ...options })

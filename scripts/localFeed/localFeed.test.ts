@@ -3,12 +3,13 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import fs from 'node:fs'
-import net, { type AddressInfo } from 'node:net'
+import net from 'node:net'
 import path from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { createTranslator } from '../../src/main/texts/translator.ts'
 import { createUpdateArtifactVerifier } from '../../src/main/updater/artifactVerifier.ts'
 import { createUpdater } from '../../src/main/updater/updater.ts'
+import { listenOnLoopback } from '../../test/support/listen.ts'
 import { releasableCheckout } from '../../test/support/release/checkout.ts'
 import { runScript } from '../../test/support/release/runScript.ts'
 import { tempDir } from '../../test/support/tempDir.ts'
@@ -17,9 +18,8 @@ import { generateUpdateKeys } from '../feed/updateSignature.ts'
 import { bumpPatch } from './bump-patch.ts'
 
 async function serveFeed(root: string, ...flags: string[]): Promise<string> {
-  const probe = net.createServer().listen(0, '127.0.0.1')
-  await once(probe, 'listening')
-  const { port } = probe.address() as AddressInfo
+  const probe = net.createServer()
+  const port = await listenOnLoopback(probe)
   await once(probe.close(), 'close')
 
   const script = path.join(import.meta.dirname, 'serve-feed.ts')

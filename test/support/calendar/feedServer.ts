@@ -1,9 +1,8 @@
 import { randomBytes } from 'node:crypto'
-import { once } from 'node:events'
 import type { IncomingHttpHeaders, ServerResponse } from 'node:http'
 import https from 'node:https'
-import type { AddressInfo } from 'node:net'
 import { text } from 'node:stream/consumers'
+import { listenOnLoopback } from '../listen.ts'
 import { testTls } from '../tls.ts'
 import { icsText } from './events.ts'
 
@@ -32,9 +31,7 @@ export async function startFeedServer() {
     if (answer) answer(response)
     else response.writeHead(404).end()
   })
-  await once(server.listen(0, '127.0.0.1'), 'listening')
-  // A server that listens on a port, not on a pipe, has an address record.
-  const { port } = server.address() as AddressInfo
+  const port = await listenOnLoopback(server)
 
   /** A new secret address on any example host, answered as the test likes. */
   function serve(answer: Answerer, host = HOST): string {

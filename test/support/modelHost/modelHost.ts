@@ -1,13 +1,12 @@
-import { once } from 'node:events'
 import fs from 'node:fs'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import https from 'node:https'
-import type { AddressInfo } from 'node:net'
 import path from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { setTimeout as delay } from 'node:timers/promises'
 import { MODEL_LAYOUT, MODEL_NAMES } from '../../../src/main/models/layout.ts'
 import { generatedModelsDir, generatedPins } from '../generatedModels/modelsFolder.ts'
+import { listenOnLoopback } from '../listen.ts'
 import { testTls } from '../tls.ts'
 
 export type HostFault =
@@ -87,9 +86,7 @@ export async function startModelHost(root = generatedModelsDir()): Promise<Model
     // Clients are free to leave in the middle of an answer.
     serve(request, response).catch(() => response.destroy())
   })
-  await once(server.listen(0, '127.0.0.1'), 'listening')
-  // A server that listens on TCP has an address record, not a pipe's name.
-  const url = `https://127.0.0.1:${(server.address() as AddressInfo).port}`
+  const url = `https://127.0.0.1:${await listenOnLoopback(server)}`
 
   return {
     url,

@@ -1,10 +1,9 @@
-import { once } from 'node:events'
 import type http from 'node:http'
 import https from 'node:https'
 import { createRequire } from 'node:module'
-import type { AddressInfo } from 'node:net'
 import { text } from 'node:stream/consumers'
 import { openBucket } from '../../../scripts/bucket/bucket.ts'
+import { listenOnLoopback } from '../listen.ts'
 import { testTls, trustTestCa } from '../tls.ts'
 
 const BUCKET = 'kelo'
@@ -78,8 +77,7 @@ export async function startBucket(directory: string) {
     if (method === 'PUT') front.policy = await text(request)
     return response.end(method === 'GET' ? front.policy : undefined)
   })
-  await once(server.listen(0, '127.0.0.1'), 'listening')
-  const { port } = server.address() as AddressInfo
+  const port = await listenOnLoopback(server)
 
   const env = {
     ...tls.env,

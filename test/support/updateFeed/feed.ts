@@ -1,14 +1,13 @@
 import { execFileSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { once } from 'node:events'
 import fs from 'node:fs'
 import http from 'node:http'
-import type { AddressInfo } from 'node:net'
 import os from 'node:os'
 import path from 'node:path'
 import { generateUpdateKeys } from '../../../scripts/feed/updateSignature.ts'
 import { ROOT } from '../../../scripts/lib/project.ts'
 import type { SignedUpdatePayload } from '../../../src/main/updater/signature.ts'
+import { listenOnLoopback } from '../listen.ts'
 
 type UpdateKeys = ReturnType<typeof generateUpdateKeys>
 
@@ -77,8 +76,7 @@ export async function startUpdateFeed() {
       response.writeHead(200, { 'content-length': body.length }).write(body.subarray(0, 64))
     } else response.writeHead(200, { 'content-length': body.length }).end(body)
   })
-  await once(server.listen(0, '127.0.0.1'), 'listening')
-  const { port } = server.address() as AddressInfo
+  const port = await listenOnLoopback(server)
 
   return {
     url: `http://127.0.0.1:${port}${PREFIX}`,

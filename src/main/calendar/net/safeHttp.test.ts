@@ -10,6 +10,7 @@ import {
   testNetwork,
   UNTRUSTED_HOST,
 } from '../../../../test/support/calendar/network.ts'
+import { listenOnLoopback } from '../../../../test/support/listen.ts'
 import { systemNetwork } from '../../shell/systemNetwork.ts'
 import { MAX_BODY_BYTES } from './responseBody.ts'
 import { createSafeHttp, type SafeRequest } from './safeHttp.ts'
@@ -194,10 +195,10 @@ describe('time limits', () => {
 
   test('a server that never shakes hands gets 10 s', async () => {
     const mute = net.createServer((socket) => socket.resume())
-    await once(mute.listen(0, '127.0.0.1'), 'listening')
+    const port = await listenOnLoopback(mute)
     onTestFinished(() => void mute.close())
 
-    const pending = outcome(`https://example.com:${(mute.address() as net.AddressInfo).port}/`)
+    const pending = outcome(`https://example.com:${port}/`)
     await once(mute, 'connection')
     await expectTimeoutIn(10_000, pending)
   })
