@@ -3,6 +3,7 @@ import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { readMarkdown } from '../../../../../packages/ui/src/editors/summary/readMarkdown.ts'
 import { aMeeting } from '../../../../../test/support/builders.ts'
 import { agentService } from '../../../../../test/support/page/agentService.ts'
+import { button } from '../../../../../test/support/page/controls.ts'
 import { pageObjects } from '../../../../../test/support/page/fakePage.ts'
 import { lateAnswers } from '../../../../../test/support/page/lateAnswers.ts'
 import { type AppSetup, renderWithApp, settle } from '../../../../../test/support/page/startApp.tsx'
@@ -10,7 +11,6 @@ import { AgentPanel } from './AgentPanel.tsx'
 
 vi.mock('../../../../../packages/ui/src/editors/summary/readMarkdown.ts', { spy: true })
 
-const button = (name: string | RegExp) => screen.getByRole('button', { name })
 const field = () => screen.getByPlaceholderText<HTMLTextAreaElement>(/^Спросить/)
 const type = (into: HTMLElement, value: string) => fireEvent.change(into, { target: { value } })
 const press = (key: string, more = {}) =>

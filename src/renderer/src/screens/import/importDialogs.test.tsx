@@ -1,5 +1,6 @@
 import { act, fireEvent, screen } from '@testing-library/react'
 import { expect, test } from 'vitest'
+import { press } from '../../../../../test/support/page/controls.ts'
 import { renderWithApp, settle } from '../../../../../test/support/page/startApp.tsx'
 import type { ImportPrefill } from '../../state/imports/preflight.ts'
 import { storeTranscribeOnStop } from '../../state/preferences.ts'
@@ -16,11 +17,6 @@ const RETRO: ImportPrefill = {
 
 const title = () => screen.getByRole<HTMLInputElement>('textbox')
 const typeTitle = (value: string) => fireEvent.change(title(), { target: { value } })
-
-async function press(name: string) {
-  fireEvent.click(screen.getByRole('button', { name }))
-  await settle()
-}
 
 async function renderDialogs() {
   const pending = () => new Promise<never>(() => {})

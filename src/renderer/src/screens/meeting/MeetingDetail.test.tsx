@@ -2,6 +2,7 @@ import type { Meeting } from '@kelo/shared-types'
 import { act, fireEvent, screen } from '@testing-library/react'
 import { describe, expect, test, vi } from 'vitest'
 import { aMeeting, anAccount, aSegment, aSpeaker } from '../../../../../test/support/builders.ts'
+import { press } from '../../../../../test/support/page/controls.ts'
 import { pageAudio } from '../../../../../test/support/page/fakePage.ts'
 import { type AppSetup, renderWithApp, settle } from '../../../../../test/support/page/startApp.tsx'
 import { DEMO_MEETING_ID } from '../../../../shared/demo/demoMeeting.ts'
@@ -30,11 +31,6 @@ function show(meetings: Meeting[], { api, state }: AppSetup = {}) {
       ...state,
     },
   })
-}
-
-async function press(name: string | RegExp, role = 'button') {
-  fireEvent.click(screen.getByRole(role, { name }))
-  await settle()
 }
 
 const button = (name: string) => screen.queryByRole<HTMLButtonElement>('button', { name })

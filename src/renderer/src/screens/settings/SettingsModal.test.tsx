@@ -1,20 +1,14 @@
 import { fireEvent, screen } from '@testing-library/react'
 import { expect, test } from 'vitest'
 import { anAccount } from '../../../../../test/support/builders.ts'
+import { alertText, button, press } from '../../../../../test/support/page/controls.ts'
 import { lateAnswers } from '../../../../../test/support/page/lateAnswers.ts'
 import { renderWithApp, settle } from '../../../../../test/support/page/startApp.tsx'
 import type { SettingsSection } from '../../state/appState.ts'
 import { SettingsModal } from './SettingsModal.tsx'
 
-const button = (name: string) => screen.getByRole('button', { name })
 const field = (name: string) => screen.getByLabelText<HTMLInputElement>(name)
 const type = (name: string, value: string) => fireEvent.change(field(name), { target: { value } })
-const alertText = () => screen.queryByRole('alert')?.textContent
-
-async function press(name: string) {
-  fireEvent.click(button(name))
-  await settle()
-}
 
 function openOn(settingsSection: SettingsSection) {
   const template = { id: 'own', name: 'Ретро', structure: '## Итоги', builtin: false }

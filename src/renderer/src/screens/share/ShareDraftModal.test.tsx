@@ -3,6 +3,7 @@ import type { ShareAttendee } from '@kelo/validation'
 import { act, fireEvent, render, screen } from '@testing-library/react'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { aMeeting } from '../../../../../test/support/builders.ts'
+import { alertText } from '../../../../../test/support/page/controls.ts'
 import { pageObjects } from '../../../../../test/support/page/fakePage.ts'
 import { lateAnswers } from '../../../../../test/support/page/lateAnswers.ts'
 import { settle } from '../../../../../test/support/page/startApp.tsx'
@@ -32,7 +33,6 @@ function open(changes: Partial<Meeting> = {}) {
 // By text, since a search by role takes seconds among a thousand rows.
 const control = (text: string) => screen.getByText<HTMLButtonElement>(text)
 const canAct = () => !control('Создать письмо').disabled && !control('Скопировать текст').disabled
-const alertText = () => screen.queryByRole('alert')?.textContent
 const mailClient = () => screen.getByRole('combobox', { name: 'Почта' })
 
 async function press(text: string) {

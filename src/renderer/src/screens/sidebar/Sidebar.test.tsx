@@ -2,13 +2,13 @@ import { act, fireEvent, screen } from '@testing-library/react'
 import { Profiler } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { aMeeting } from '../../../../../test/support/builders.ts'
+import { button } from '../../../../../test/support/page/controls.ts'
 import { pageAudio, push } from '../../../../../test/support/page/fakePage.ts'
 import { renderWithApp, settle } from '../../../../../test/support/page/startApp.tsx'
 import { playback } from '../../lib/playback/playback.ts'
 import { idleRecording } from '../../state/recordingState.ts'
 import { Sidebar } from './Sidebar.tsx'
 
-const button = (name: string) => screen.getByRole('button', { name })
 const texts = (selector: string) =>
   [...document.querySelectorAll(selector)].map((element) => element.textContent)
 

@@ -1,6 +1,7 @@
 import { fireEvent, screen, within } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import { aConnection, aMeeting } from '../../../../../../test/support/builders.ts'
+import { button } from '../../../../../../test/support/page/controls.ts'
 import { pageObjects } from '../../../../../../test/support/page/fakePage.ts'
 import { lateAnswers } from '../../../../../../test/support/page/lateAnswers.ts'
 import { renderWithApp, settle } from '../../../../../../test/support/page/startApp.tsx'
@@ -8,7 +9,6 @@ import { AddCalendarDialog } from './AddCalendarDialog.tsx'
 import { CalendarConnectionsList } from './CalendarConnectionsList.tsx'
 
 const calendar = pageObjects.keloCalendar
-const button = (name: string | RegExp) => screen.getByRole<HTMLButtonElement>('button', { name })
 const alerts = () => screen.queryAllByRole('alert').map((alert) => alert.textContent)
 
 test('the dialog holds during the check, never quotes a failure, and lists its calendar at once', async () => {

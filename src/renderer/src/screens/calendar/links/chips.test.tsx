@@ -2,9 +2,10 @@ import type { Meeting } from '@kelo/shared-types'
 import { fireEvent, screen } from '@testing-library/react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { aMeeting, anAccount, anOccurrence } from '../../../../../../test/support/builders.ts'
+import { press } from '../../../../../../test/support/page/controls.ts'
 import { pageObjects } from '../../../../../../test/support/page/fakePage.ts'
 import { lateAnswers } from '../../../../../../test/support/page/lateAnswers.ts'
-import { renderWithApp, settle } from '../../../../../../test/support/page/startApp.tsx'
+import { renderWithApp } from '../../../../../../test/support/page/startApp.tsx'
 import { gateOf } from '../../../shell/gate.ts'
 import { MeetingEventChip } from './MeetingEventChip.tsx'
 import { NoteScheduleEditor } from './NoteScheduleEditor.tsx'
@@ -12,11 +13,6 @@ import { NoteScheduleEditor } from './NoteScheduleEditor.tsx'
 const calendar = pageObjects.keloCalendar
 const UNTIMED = aMeeting({ id: 'n1', kind: 'note', date: '2020-09-15', time: '' })
 const TIMED = { ...UNTIMED, startedAtUtc: new Date('2020-09-15T15:00').toISOString() }
-
-async function press(role: string, name: string | RegExp) {
-  fireEvent.click(screen.getByRole(role, { name }))
-  await settle()
-}
 
 function renderChip(meeting: Meeting, ...others: Meeting[]) {
   return renderWithApp(<MeetingEventChip meeting={meeting} />, {
@@ -28,8 +24,8 @@ beforeEach(() => void vi.spyOn(console, 'error').mockImplementation(() => {}))
 
 test('a guest who wants to link is asked to sign in', async () => {
   const { state } = await renderWithApp(<MeetingEventChip meeting={UNTIMED} />)
-  await press('button', 'Без события')
-  await press('menuitem', 'Привязать к событию')
+  await press('Без события')
+  await press('Привязать к событию', 'menuitem')
   expect(gateOf(state())).toBe('signIn')
   expect(screen.queryByRole('dialog')).toBeNull()
 })
@@ -39,7 +35,7 @@ test.each([
   ['of long ago', TIMED, /^Календарь показывает последние 30 дней/],
 ])('a note %s says why the calendar cannot show it', async (_, meeting, description) => {
   const { state } = await renderChip(meeting)
-  await press('button', 'Без события')
+  await press('Без события')
   fireEvent.click(screen.getByRole('menuitem', { name: 'Открыть в календаре', description }))
   expect(state().calendarNav).toBeNull()
 })
@@ -58,8 +54,8 @@ test.each([
     aMeeting({ title: 'Заметка A', calendarConnectionId: 'c1', calendarEventId: 'e2' }),
   )
 
-  await press('button', 'Событие календаря')
-  await press('menuitem', 'Сменить событие')
+  await press('Событие календаря')
+  await press('Сменить событие', 'menuitem')
   const options = screen.getAllByRole<HTMLButtonElement>('option')
   expect(options.map(({ textContent, disabled }) => [textContent, disabled])).toEqual([
     ['10:00–10:45Планёркатекущее', false],
@@ -68,8 +64,8 @@ test.each([
   ])
   expect(screen.getByText<HTMLButtonElement>('Привязать').disabled).toBe(true)
 
-  await press('option', /Планёрка$/)
-  await press('button', 'Привязать')
+  await press(/Планёрка$/, 'option')
+  await press('Привязать')
   expect(calendar.linkMeeting).toHaveBeenCalledWith({
     meetingId: 'n1',
     connectionId: 'c2',
@@ -81,14 +77,14 @@ test.each([
   expect(screen.getByRole('alert').textContent).toBe(
     'Не удалось изменить привязку. Попробуйте ещё раз',
   )
-  await press('button', 'Отмена')
+  await press('Отмена')
   expect(screen.queryByRole('alert')).toBeNull()
 })
 
 test('an empty day without calendars points to the settings', async () => {
   await renderChip(UNTIMED)
-  await press('button', 'Без события')
-  await press('menuitem', 'Привязать к событию')
+  await press('Без события')
+  await press('Привязать к событию', 'menuitem')
   expect(screen.getByRole('dialog').textContent).toMatch(
     /15 сентябряВ этот день.*Подключите календарь/,
   )
@@ -101,10 +97,10 @@ test.each([
   const update = vi.spyOn(calendar, 'updateNoteSchedule').mockRejectedValue(new Error('boom'))
   await renderWithApp(<NoteScheduleEditor note={{ ...TIMED, durationMin: own }} />)
 
-  await press('button', /^15:00–/)
-  await press('button', 'Сохранить')
+  await press(/^15:00–/)
+  await press('Сохранить')
   expect(screen.getByRole('alert').textContent).toMatch(/^Не удалось сохранить время/)
-  await press('button', 'Убрать из календаря')
+  await press('Убрать из календаря')
   expect(update.mock.calls.flat()).toEqual([
     { meetingId: 'n1', startedAtMs: Date.parse(TIMED.startedAtUtc), durationMin },
     { meetingId: 'n1', startedAtMs: null, durationMin },

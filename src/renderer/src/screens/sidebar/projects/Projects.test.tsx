@@ -1,10 +1,10 @@
 import { fireEvent, screen } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
+import { button } from '../../../../../../test/support/page/controls.ts'
 import { lateAnswers } from '../../../../../../test/support/page/lateAnswers.ts'
 import { renderWithApp, settle } from '../../../../../../test/support/page/startApp.tsx'
 import { Sidebar } from '../Sidebar.tsx'
 
-const button = (name: string) => screen.getByRole('button', { name })
 const typeName = (value: string) =>
   fireEvent.change(screen.getByRole('textbox'), { target: { value } })
 
