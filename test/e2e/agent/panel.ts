@@ -4,6 +4,7 @@ import en from '../../../src/locales/en/agentPanel.json' with { type: 'json' }
 import ru from '../../../src/locales/ru/agentPanel.json' with { type: 'json' }
 import type { Locale } from '../../../src/shared/locale.ts'
 import type { StandInBackend } from '../../support/backend/backend.ts'
+import { named } from '../support/controls.ts'
 
 export const STREAM = 'POST /agent/stream'
 
@@ -17,7 +18,7 @@ export function agentPanel(page: Page, locale: Locale = 'ru') {
   const rail = page.getByRole('complementary', { name: texts.agentName })
   const field = rail.locator('textarea')
   const entries = rail.getByRole('article')
-  const button = (name: string | RegExp) => rail.getByRole('button', { name, exact: true })
+  const button = named('button', rail)
 
   return {
     texts,

@@ -1,6 +1,7 @@
 import { AxeBuilder } from '@axe-core/playwright'
 import { MINUTE_MS } from '../../../src/shared/time.ts'
 import { ONE_PIXEL_PNG } from '../../support/backend/service/announcements.ts'
+import { mainScreen } from '../support/controls.ts'
 import { expect, test } from '../support/test.ts'
 import {
   cardOn,
@@ -113,7 +114,7 @@ test('the next card waits for half an hour in the background, and for a native d
   await picked
   await expect(cardOn(page)).toContainText('Вторая')
   await cardOn(page).getByRole('button', { name: 'К поиску' }).click()
-  await expect(page.locator('main[data-screen=search]')).toBeVisible()
+  await expect(mainScreen(page, 'search')).toBeVisible()
   await expect(cardOn(page)).toHaveCount(0)
 })
 

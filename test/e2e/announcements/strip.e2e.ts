@@ -1,5 +1,6 @@
 import { PROD_WEB_BASE_URL } from '@kelo/shared-types'
 import type { AnnouncementAction } from '@kelo/validation'
+import { mainScreen } from '../support/controls.ts'
 import { openMeeting, seedDocument } from '../support/meetings.ts'
 import { recordUntil, startRecording } from '../support/recording.ts'
 import { signIn } from '../support/signIn.ts'
@@ -66,11 +67,11 @@ test('each kind of action does its job and leaves the strip, which stays closed 
   }
 
   await press('К поиску')
-  await expect(page.locator('main[data-screen=search]')).toBeVisible()
+  await expect(mainScreen(page, 'search')).toBeVisible()
   await closeStripOf('К поиску')
 
   await press('К встречам')
-  await expect(page.locator('main[data-screen=library]')).toBeVisible()
+  await expect(mainScreen(page, 'library')).toBeVisible()
   await closeStripOf('К встречам')
 
   await press('На сайт')

@@ -1,6 +1,7 @@
 import fs from 'node:fs'
 import { recordingsTempDir } from '../../../src/main/audio/recordingSession.ts'
 import { writeSampleRecording } from '../../support/generatedModels/speechWav.ts'
+import { mainScreen } from '../support/controls.ts'
 import type { RunningKelo } from '../support/kelo.ts'
 import { seedDocument } from '../support/meetings.ts'
 import {
@@ -30,7 +31,7 @@ test('on macOS a meeting is recorded from the menu bar while the window is hidde
   const { host, bridge } = app
   await bridge.kelo.createProject('R&D')
   await page.reload()
-  await page.locator('main[data-screen]').waitFor()
+  await mainScreen(page).waitFor()
   await prepareCapture(page)
   await host.closeWindow()
 
@@ -66,7 +67,7 @@ test('on Windows the tray leads to the window, with its picks, meetings and file
   await bridge.kelo.createProject('Sales')
   await seedDocument(kelo, app, { title: 'Plan', text: 'Ship it.' })
   await page.reload()
-  await page.locator('main[data-screen]').waitFor()
+  await mainScreen(page).waitFor()
   await expect.poll(host.tray).toMatchObject({ tooltip: 'Kelo - not recording' })
 
   async function bringsWindowForward(...labels: string[]) {
@@ -111,7 +112,7 @@ test('Quit asks until every recording is saved, and a discarded one leaves nothi
   const app = await kelo.launch({ isPackaged: true })
   const { host } = app
   const lastQuestion = async () => (await host.seen()).dialogs.at(-1)?.message
-  await page.locator('main[data-screen]').waitFor()
+  await mainScreen(page).waitFor()
   await host.holdWorker('asrWorker')
   await prepareCapture(page)
   await choose(app, 'Начать запись')

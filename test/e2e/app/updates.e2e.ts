@@ -7,6 +7,7 @@ import { writeSampleRecording } from '../../support/generatedModels/speechWav.ts
 import { installerName, startUpdateFeed, type UpdateFeed } from '../../support/updateFeed/feed.ts'
 import { settingsDialog } from '../settings/dialog.ts'
 import { withoutUi } from '../support/barePage.ts'
+import { mainScreen } from '../support/controls.ts'
 import { importFile } from '../support/imports.ts'
 import type { Installation } from '../support/kelo.ts'
 import { seedMeeting } from '../support/meetings.ts'
@@ -164,7 +165,7 @@ test('on macOS a real recording cancels the download, and a confirmed install di
   page,
 }) => {
   const { host, bridge } = await kelo.launch({ isPackaged: true })
-  await page.locator('main[data-screen]').waitFor()
+  await mainScreen(page).waitFor()
   await host.updaterReports('available', { version })
   await bridge.keloUpdater.downloadUpdate()
 

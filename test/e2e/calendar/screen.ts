@@ -1,5 +1,6 @@
 import { expect, type Locator, type Page } from '@playwright/test'
 import { addDays, startOfWeekMonday } from '../../../src/shared/localDays.ts'
+import { named } from '../support/controls.ts'
 
 /** An hour of last week, all of which is past whenever the test runs. Monday is day 0. */
 export function lastWeek(day: number, hour: number): number {
@@ -9,7 +10,7 @@ export function lastWeek(day: number, hour: number): number {
 /** The calendar screen and its controls, by their Russian names. */
 export function calendarScreen(page: Page) {
   const grid = page.getByRole('region', { name: 'Неделя' })
-  const button = (name: string) => page.getByRole('button', { name, exact: true })
+  const button = named('button', page)
   const block = (name: string | RegExp) => grid.getByRole('button', { name })
 
   /** A scroll is reported a frame later, and would close a popover that had opened in between. */

@@ -1,4 +1,5 @@
 import type { Locator, Page } from '@playwright/test'
+import { button } from '../support/controls.ts'
 
 /** Gives the gallery's first meeting this content, from the next `gallery.open` on. */
 export async function seed(page: Page, first: unknown): Promise<void> {
@@ -34,7 +35,7 @@ export async function paste(page: Page, data: Record<string, string>): Promise<v
 
 /** Presses one of the owner's controls, none of which takes the focus. */
 export function owner(page: Page, name: string): Promise<void> {
-  return page.getByRole('button', { name, exact: true }).click()
+  return button(page, name).click()
 }
 
 export const HOSTILE_MARKDOWN =

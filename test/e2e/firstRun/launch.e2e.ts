@@ -1,7 +1,8 @@
 import type { Page } from '@playwright/test'
+import { button } from '../support/controls.ts'
 import { signIn, submitSignInForm } from '../support/signIn.ts'
 import { expect, test } from '../support/test.ts'
-import { button, chooseInAccountMenu, mainLayout } from './steps.ts'
+import { chooseInAccountMenu, mainLayout } from './steps.ts'
 
 /** Every value that `read` gives at a frame of the next page, each once. */
 async function watchFrames(page: Page, read: () => unknown): Promise<() => Promise<unknown[]>> {

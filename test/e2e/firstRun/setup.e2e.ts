@@ -1,9 +1,9 @@
+import { button } from '../support/controls.ts'
 import { submitSignInForm } from '../support/signIn.ts'
 import { expect, test } from '../support/test.ts'
 import { usageEvents } from '../support/usageEvents.ts'
 import {
   answerMeetingSound,
-  button,
   mainLayout,
   NEW_USER,
   setupRow,

@@ -1,15 +1,8 @@
 import { AxeBuilder } from '@axe-core/playwright'
+import { button, field } from '../support/controls.ts'
 import { submitSignInForm } from '../support/signIn.ts'
 import { expect, test } from '../support/test.ts'
-import {
-  button,
-  chooseInAccountMenu,
-  field,
-  mainLayout,
-  NEW_USER,
-  submitRegistration,
-  typeCode,
-} from './steps.ts'
+import { chooseInAccountMenu, mainLayout, NEW_USER, submitRegistration, typeCode } from './steps.ts'
 
 const SIGNED_OUT = { settings: { authSkipped: false } }
 

@@ -1,8 +1,6 @@
 import { expect, type Page } from '@playwright/test'
+import { button, field } from '../support/controls.ts'
 
-export const button = (page: Page, name: string | RegExp) =>
-  page.getByRole('button', { name, exact: true })
-export const field = (page: Page, name: string) => page.getByLabel(name, { exact: true })
 export const setupRow = (page: Page, name: string) => page.getByRole('listitem', { name })
 export const mainLayout = (page: Page) => page.locator('.main-viewport')
 

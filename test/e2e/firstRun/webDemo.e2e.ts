@@ -5,10 +5,10 @@ import path from 'node:path'
 import { expect, type Page, test } from '@playwright/test'
 import { build, createServer, preview, resolveConfig } from 'vite'
 import { OUT_DIR, ROOT } from '../../../scripts/lib/project.ts'
+import { button } from '../support/controls.ts'
 import { submitSignInForm } from '../support/signIn.ts'
 import {
   answerMeetingSound,
-  button,
   chooseInAccountMenu,
   mainLayout,
   NEW_USER,

@@ -1,6 +1,7 @@
 import AxeBuilder from '@axe-core/playwright'
 import type { Page } from '@playwright/test'
-import { answerMeetingSound, button, chooseInAccountMenu } from '../firstRun/steps.ts'
+import { answerMeetingSound, chooseInAccountMenu } from '../firstRun/steps.ts'
+import { button, mainScreen } from '../support/controls.ts'
 import { seedDocument } from '../support/meetings.ts'
 import { prepareCapture, recordUntil } from '../support/recording.ts'
 import { signIn } from '../support/signIn.ts'
@@ -110,7 +111,7 @@ test('a new guest is led through all three items and all four links', async ({
   await follow(page, 'Поиск по встречам')
   await expectRingAt(page, 'search', 'Ищите по тексту')
   await control(page, 'search').click()
-  await expect(page.locator('main[data-screen=search]')).toBeVisible()
+  await expect(mainScreen(page, 'search')).toBeVisible()
   await follow(page, 'Импорт файла')
   await expectRingAt(page, 'import', 'Загрузите аудио')
   await answer(page, 'Понятно')

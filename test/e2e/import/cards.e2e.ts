@@ -1,5 +1,6 @@
 import { writeSampleRecording } from '../../support/generatedModels/speechWav.ts'
-import { button, setupRow } from '../firstRun/steps.ts'
+import { setupRow } from '../firstRun/steps.ts'
+import { button } from '../support/controls.ts'
 import { floatingCard, importDialog } from '../support/imports.ts'
 import { liveTracks, prepareCapture, pressRecord } from '../support/recording.ts'
 import { signIn } from '../support/signIn.ts'

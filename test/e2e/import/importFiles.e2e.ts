@@ -5,7 +5,7 @@ import {
   writeSampleRecording,
 } from '../../support/generatedModels/speechWav.ts'
 import { writeVideo } from '../../support/media.ts'
-import { button } from '../firstRun/steps.ts'
+import { button } from '../support/controls.ts'
 import {
   confirmImport,
   dropFile,

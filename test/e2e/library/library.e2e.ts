@@ -1,9 +1,10 @@
 import fs from 'node:fs'
 import path from 'node:path'
 import type { Page } from '@playwright/test'
+import { button } from '../support/controls.ts'
 import { seedDocument, seedMeeting } from '../support/meetings.ts'
 import { expect, test } from '../support/test.ts'
-import { button, card, expectAccessible, sidebar } from './screen.ts'
+import { card, expectAccessible, sidebar } from './screen.ts'
 
 const titles = (page: Page) => page.locator('.meeting-card-title')
 

@@ -1,10 +1,7 @@
 import { AxeBuilder } from '@axe-core/playwright'
-import { expect, type Locator, type Page } from '@playwright/test'
+import { expect, type Page } from '@playwright/test'
 
 export const sidebar = (page: Page) => page.getByRole('complementary')
-
-export const button = (within: Page | Locator, name: string) =>
-  within.getByRole('button', { name, exact: true })
 
 export const card = (page: Page, title: string) =>
   page.getByRole('article', { name: title, exact: true })

@@ -1,7 +1,8 @@
 import type { Page } from '@playwright/test'
+import { button } from '../support/controls.ts'
 import { seedDocument, seedMeeting } from '../support/meetings.ts'
 import { expect, test } from '../support/test.ts'
-import { button, card, expectAccessible, sidebar } from './screen.ts'
+import { card, expectAccessible, sidebar } from './screen.ts'
 
 const found = (page: Page) => page.locator('.search-hit-title')
 const field = (page: Page) => page.getByRole('search').getByRole('textbox')

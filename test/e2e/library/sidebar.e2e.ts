@@ -1,6 +1,7 @@
+import { button } from '../support/controls.ts'
 import { signIn } from '../support/signIn.ts'
 import { expect, test } from '../support/test.ts'
-import { button, expectAccessible, sidebar } from './screen.ts'
+import { expectAccessible, sidebar } from './screen.ts'
 
 test('the sidebar is resized, collapsed and squeezed, and works as a rail', async ({
   kelo,

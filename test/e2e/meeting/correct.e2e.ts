@@ -1,6 +1,7 @@
 import fs from 'node:fs'
 import path from 'node:path'
 import { card } from '../library/screen.ts'
+import { mainScreen } from '../support/controls.ts'
 import { openMeeting, seedDocument, seedMeeting, storedMeeting } from '../support/meetings.ts'
 import { expect, test } from '../support/test.ts'
 import { meetingScreen } from './screen.ts'
@@ -91,7 +92,7 @@ test('a meeting is split, corrected, filed and still so after a restart, then de
   await button('действия с записью').click()
   await menuItem('Удалить запись').click()
   await dialogButton('Удалить').click()
-  await expect(page.locator('main[data-screen=library]')).toBeVisible()
+  await expect(mainScreen(page, 'library')).toBeVisible()
   expect(await again.bridge.kelo.listMeetings()).toMatchObject([{ title: 'Устав' }])
   expect(meetingFiles()).toEqual([expect.stringContaining('Правила')])
 })

@@ -1,13 +1,12 @@
 import path from 'node:path'
-import type { Locator, Page } from '@playwright/test'
+import type { Page } from '@playwright/test'
 import Database from 'better-sqlite3'
+import { named } from '../support/controls.ts'
 import type { Installation } from '../support/kelo.ts'
 
 /** The meeting screen's controls, by their Russian names. */
 export function meetingScreen(page: Page) {
   const main = page.getByRole('main')
-  const named = (role: Parameters<Page['getByRole']>[0], scope: Page | Locator) => (name: string) =>
-    scope.getByRole(role, { name, exact: true })
 
   return {
     button: named('button', main),

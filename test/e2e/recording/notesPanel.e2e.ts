@@ -1,6 +1,6 @@
 import AxeBuilder from '@axe-core/playwright'
 import type { Page } from '@playwright/test'
-import { button } from '../library/screen.ts'
+import { button } from '../support/controls.ts'
 import { notesEditor, recordingScreen, startRecording, typeNotes } from '../support/recording.ts'
 import { expect, test } from '../support/test.ts'
 

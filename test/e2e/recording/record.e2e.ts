@@ -2,7 +2,8 @@ import fs from 'node:fs'
 import { formatNoteTc } from '@kelo/validation'
 import type { Page } from '@playwright/test'
 import { SAMPLE_SCRIPT } from '../../support/generatedModels/speechWav.ts'
-import { button, card } from '../library/screen.ts'
+import { card } from '../library/screen.ts'
+import { button, mainScreen } from '../support/controls.ts'
 import { floatingCard } from '../support/imports.ts'
 import type { RunningKelo } from '../support/kelo.ts'
 import {
@@ -120,7 +121,7 @@ test('a refused start and a cancel leave no track, file or meeting', async ({ ke
   await expect(page.getByRole('dialog')).toContainText('Заметки к этой записи тоже удалятся')
   await button(page, 'Удалить запись').click()
 
-  await expect(page.locator('main[data-screen=library]')).toBeVisible()
+  await expect(mainScreen(page, 'library')).toBeVisible()
   expect(await liveTracks(page)).toEqual([])
   expect(await app.bridge.kelo.listMeetings()).toEqual([])
   expect(filesIn(kelo.tempDir())).toEqual([])

@@ -1,8 +1,8 @@
 import fs from 'node:fs'
 import path from 'node:path'
-import type { Page } from '@playwright/test'
 import manifest from '../../../package.json' with { type: 'json' }
-import { button, typeCode } from '../firstRun/steps.ts'
+import { typeCode } from '../firstRun/steps.ts'
+import { button, pressKeys } from '../support/controls.ts'
 import { seedDocument } from '../support/meetings.ts'
 import { signIn, submitSignInForm } from '../support/signIn.ts'
 import { expect, test } from '../support/test.ts'
@@ -69,10 +69,6 @@ test('a user changes the name and the password, confirms the address, and leaves
   await expect(settings.dialog).toBeHidden()
 })
 
-async function press(page: Page, ...keys: string[]) {
-  for (const key of keys) await page.keyboard.press(key)
-}
-
 test('a guest sets the language and the theme from the keyboard, and they last', async ({
   kelo,
   page,
@@ -85,9 +81,9 @@ test('a guest sets the language and the theme from the keyboard, and they last',
   await expect(settings.dialog).not.toContainText(/Пароль|Выйти|Удалить/)
   await expect(settings.row('Версия')).toContainText(manifest.version)
 
-  await press(page, 'Tab', 'Tab', 'Tab', 'Tab', 'Tab')
+  await pressKeys(page, 'Tab', 'Tab', 'Tab', 'Tab', 'Tab')
   await expect(settings.button('Войти')).toBeFocused()
-  await press(page, 'Tab', 'Enter', 'Escape', 'Enter', 'ArrowDown', 'Enter', 'Tab', 'Space')
+  await pressKeys(page, 'Tab', 'Enter', 'Escape', 'Enter', 'ArrowDown', 'Enter', 'Tab', 'Space')
   await expect(settings.dialog).toHaveAccessibleName('Settings')
   await expect(page.locator('html')).toHaveAttribute('data-theme', 'light')
 
@@ -102,7 +98,7 @@ test('a guest sets the language and the theme from the keyboard, and they last',
   )
   await expect(settings.button('Check for updates')).toBeDisabled()
 
-  await press(page, 'Escape')
+  await pressKeys(page, 'Escape')
   await expect(accountButton(page)).toBeFocused()
   await first.bridge.kelo.pickImportFile()
   expect((await first.host.seen()).dialogs).toMatchObject([{ title: 'Import audio or video' }])

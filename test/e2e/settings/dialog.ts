@@ -1,21 +1,20 @@
 import type { Page } from '@playwright/test'
+import { field, named } from '../support/controls.ts'
 
 export const accountButton = (page: Page) => page.locator('[data-coach=account]')
 
 /** The settings dialog and its controls, by their names in the current language. */
 export function settingsDialog(page: Page) {
   const dialog = page.locator('.settings')
-  const named = (role: Parameters<Page['getByRole']>[0]) => (name: string) =>
-    dialog.getByRole(role, { name, exact: true })
   const show = (section: string) =>
     dialog.getByRole('navigation').getByRole('button', { name: section }).click()
 
   return {
     dialog,
     show,
-    button: named('button'),
-    toggle: named('switch'),
-    field: (name: string) => dialog.getByLabel(name, { exact: true }),
+    button: named('button', dialog),
+    toggle: named('switch', dialog),
+    field: (name: string) => field(dialog, name),
     alert: dialog.getByRole('alert'),
     row: (title: string) =>
       dialog.locator('.set-row').filter({ has: page.locator('b', { hasText: title }) }),
@@ -28,7 +27,7 @@ export function settingsDialog(page: Page) {
     close: () => dialog.locator('.set-close').click(),
 
     async choose(list: string, option: string) {
-      await named('combobox')(list).click()
+      await named('combobox', dialog)(list).click()
       await page.getByRole('option', { name: option }).click()
     },
   }

@@ -1,7 +1,7 @@
 import fs from 'node:fs'
 import path from 'node:path'
 import { writeSampleRecording } from '../../support/generatedModels/speechWav.ts'
-import { button } from '../firstRun/steps.ts'
+import { button } from '../support/controls.ts'
 import { importDialog } from '../support/imports.ts'
 import { seedDocument } from '../support/meetings.ts'
 import { recordingScreen, startRecording } from '../support/recording.ts'

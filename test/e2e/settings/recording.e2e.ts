@@ -1,4 +1,4 @@
-import { button } from '../firstRun/steps.ts'
+import { button } from '../support/controls.ts'
 import { prepareCapture } from '../support/recording.ts'
 import { expect, test } from '../support/test.ts'
 import { focusWindow, settingsDialog } from './dialog.ts'

@@ -6,6 +6,7 @@ import type { Page } from '@playwright/test'
 import { anEvent, type TestAttendee } from '../../support/calendar/events.ts'
 import type { TestCalendars } from '../../support/calendar/testCalendars.ts'
 import { meetingScreen, refuseEdits } from '../meeting/screen.ts'
+import { pressKeys } from '../support/controls.ts'
 import type { RunningKelo } from '../support/kelo.ts'
 import { openMeeting, seedDocument, seedMeeting, storedMeeting } from '../support/meetings.ts'
 import { signIn } from '../support/signIn.ts'
@@ -47,9 +48,6 @@ test('a summary goes to the invitees by keyboard alone, and the share outlasts a
   calendars,
 }) => {
   const { dialog, shareButton, mark, mailClient, dialogButton } = shareScreen(page)
-  const press = async (...keys: string[]) => {
-    for (const key of keys) await page.keyboard.press(key)
-  }
   const expectAccessible = async () =>
     expect((await new AxeBuilder({ page }).include('.overlay').analyze()).violations).toEqual([])
   const account = backend.addAccount()
@@ -93,14 +91,14 @@ test('a summary goes to the invitees by keyboard alone, and the share outlasts a
   await expect(dialogButton('Закрыть')).toBeFocused()
   await expect(mailClient).toHaveText('Яндекс Почта')
   await expectAccessible()
-  await press('Shift+Tab', 'Shift+Tab', 'Shift+Tab', 'Enter', 'Escape')
-  await press('Enter', 'ArrowDown', 'ArrowDown', 'Enter', 'Tab', 'Tab', 'Enter')
+  await pressKeys(page, 'Shift+Tab', 'Shift+Tab', 'Shift+Tab', 'Enter', 'Escape')
+  await pressKeys(page, 'Enter', 'ArrowDown', 'ArrowDown', 'Enter', 'Tab', 'Tab', 'Enter')
 
   await expect(dialog).toHaveAccessibleName('Черновик открыт в Mail.ru')
   await expect(dialog.getByRole('listitem')).toHaveText([/\(⌘V\)/, 'Проверьте письмо и отправьте'])
   await expect(dialogButton('Скопировать ещё раз')).toBeFocused()
   await expectAccessible()
-  await press('Tab', 'Enter')
+  await pressKeys(page, 'Tab', 'Enter')
   await expect(shareButton).toBeFocused()
   await expect(mark).toHaveText(/для 1 участника$/)
 

@@ -1,6 +1,7 @@
 import fs from 'node:fs'
 import path from 'node:path'
 import { expect, type Page } from '@playwright/test'
+import { mainScreen } from './controls.ts'
 import type { RunningKelo } from './kelo.ts'
 
 /** Either of the two dialogs that come before an import. */
@@ -19,7 +20,7 @@ export async function dropFile(page: Page, file: string): Promise<void> {
     },
     { name: path.basename(file), base64: fs.readFileSync(file, 'base64') },
   )
-  await page.locator('main[data-screen]').dispatchEvent('drop', { dataTransfer })
+  await mainScreen(page).dispatchEvent('drop', { dataTransfer })
 }
 
 export async function confirmImport(page: Page): Promise<void> {

@@ -8,6 +8,7 @@ import {
   type ScriptLine,
   writeSpeechWav,
 } from '../../support/generatedModels/speechWav.ts'
+import { mainScreen } from './controls.ts'
 import type { Installation, RunningKelo } from './kelo.ts'
 
 // Seeding goes past the page's state: reload the page afterwards, so that it lists the new entries.
@@ -61,7 +62,7 @@ export async function openMeeting(
   { host }: RunningKelo,
   { id, title }: Pick<Meeting, 'id' | 'title'>,
 ) {
-  await expect(page.locator('main[data-screen]')).toBeVisible()
+  await expect(mainScreen(page)).toBeVisible()
   await host.push('kelo:openMeeting', id)
   await expect(page.getByRole('heading', { level: 1, name: title, exact: true })).toBeVisible()
 }

@@ -1,5 +1,6 @@
 import type { Meeting } from '@kelo/shared-types'
 import { expect, type Page } from '@playwright/test'
+import { mainScreen } from './controls.ts'
 import type { RunningKelo } from './kelo.ts'
 
 declare global {
@@ -59,7 +60,7 @@ export function liveTracks(page: Page): Promise<string[]> {
   )
 }
 
-export const recordingScreen = (page: Page) => page.locator('main[data-screen=recording]')
+export const recordingScreen = (page: Page) => mainScreen(page, 'recording')
 
 export const recordButton = (page: Page) => page.locator('[data-coach=record]')
 

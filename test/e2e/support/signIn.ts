@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test'
 import type { Account } from '../../support/backend/service/accounts.ts'
+import { button, field } from './controls.ts'
 import type { RunningKelo } from './kelo.ts'
 
 type Credentials = Pick<Account, 'email' | 'password'>
@@ -13,7 +14,7 @@ export async function signIn(page: Page, { bridge }: RunningKelo, account: Crede
 
 /** Fills in and submits the Russian sign-in form, which must be on screen. */
 export async function submitSignInForm(page: Page, { email, password }: Credentials) {
-  await page.getByLabel('Почта', { exact: true }).fill(email)
-  await page.getByLabel('Пароль', { exact: true }).fill(password)
-  await page.getByRole('button', { name: 'Войти', exact: true }).click()
+  await field(page, 'Почта').fill(email)
+  await field(page, 'Пароль').fill(password)
+  await button(page, 'Войти').click()
 }
