@@ -15,6 +15,8 @@ import {
   versionBumpWarning,
 } from './legalDocs.ts'
 
+const REQUIRED_ENV_VARS = [...BUCKET_ENV_VARS, 'KELO_S3_DOWNLOAD_DOMAIN']
+
 const HEADERS = {
   ContentType: 'application/pdf',
   ContentDisposition: 'inline',
@@ -58,7 +60,7 @@ async function uploadAndVerify(bucket: Bucket, slug: LegalSlug, document: Buffer
 await runStep('upload-legal-doc', async ({ args, say }) => {
   const { slug, document } = readArguments(args)
   // The domain is not used here, but a mistyped one should fail now and not on the website.
-  requireEnv(process.env, [...BUCKET_ENV_VARS, 'KELO_S3_DOWNLOAD_DOMAIN'])
+  requireEnv(process.env, REQUIRED_ENV_VARS)
   requireHttps(process.env, 'KELO_S3_ENDPOINT', 'KELO_S3_DOWNLOAD_DOMAIN')
 
   const bucket = openBucket(process.env)

@@ -44,14 +44,14 @@ function webDemo(): Host {
 /** Fixed by the build. Where it is false, the bundler leaves the demo out. */
 declare const __KELO_WEB_MOCK__: boolean
 
-function resolveHost(): Host {
+function resolveKelo(): Host {
   if (window.kelo) return { kelo: withRecorder(window.kelo), agentPushes: window.keloCapture }
   if (__KELO_WEB_MOCK__) return webDemo()
   throw new Error('Kelo bridge unavailable: preload did not expose window.kelo')
 }
 
 /** The page's one way to the operations of the main process, and to the agent's answers. */
-export const { kelo, agentPushes } = resolveHost()
+export const { kelo, agentPushes } = resolveKelo()
 
 /** Call it inside asynchronous code, so that a missing bridge arrives as a rejection. */
 export function accountBridge(): AccountBridge {

@@ -2,8 +2,8 @@ import { usePlaybackSession } from '../../lib/playback/playback.ts'
 import type { State } from '../../state/appStore.ts'
 import { isCapturing } from '../../state/recordingState.ts'
 import { useAppActions, useAppState } from '../../state/useApp.ts'
-import { PlaybackPill } from './PlaybackPill.tsx'
-import { RecordingPill } from './RecordingPill.tsx'
+import { PlaybackPillBody } from './PlaybackPillBody.tsx'
+import { RecordingPillBody } from './RecordingPillBody.tsx'
 import './pills.css'
 
 /** A pill stands for something that goes on out of sight. A recording comes first. */
@@ -37,7 +37,7 @@ export function ActivityPill({ onNavigate }: ActivityPillProps) {
     setMeetingTab('audio')
   }
 
-  if (pill === 'recording') return <RecordingPill onOpen={openRecording} />
+  if (pill === 'recording') return <RecordingPillBody onOpen={openRecording} />
   if (pill === null || playingId === null) return null
-  return <PlaybackPill meetingId={playingId} onOpen={() => openPlayer(playingId)} />
+  return <PlaybackPillBody meetingId={playingId} onOpen={() => openPlayer(playingId)} />
 }

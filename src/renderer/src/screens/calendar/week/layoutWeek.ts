@@ -10,6 +10,8 @@ const MAX_LANES = 4
 const OVERFLOW_OFFSET_PX = 8
 /** No block is drawn shorter, so a shorter item holds its lane this long. */
 export const MIN_BLOCK_MIN = 20
+/** An item without length still has to fall on a day. */
+const MIN_EVENT_MS = MINUTE_MS
 
 export interface TimedInput extends Interval {
   eventId: string
@@ -58,7 +60,7 @@ interface Item<Event> extends Span {
 /** A time that does not parse gives NaN, which overlaps nothing. */
 function spanOf({ startUtc, endUtc }: Interval): Span {
   const start = Date.parse(startUtc)
-  return { start, end: Math.max(Date.parse(endUtc), start + MINUTE_MS) }
+  return { start, end: Math.max(Date.parse(endUtc), start + MIN_EVENT_MS) }
 }
 
 const overlap = (a: Span, b: Span) => a.start < b.end && a.end > b.start

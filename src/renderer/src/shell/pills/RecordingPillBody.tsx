@@ -2,7 +2,7 @@ import { useTranslation } from 'react-i18next'
 import { useRecordingElapsedSec } from '../../audio/recordingClock.ts'
 import { formatElapsed } from '../../lib/formatClock.ts'
 
-export function RecordingPill({ onOpen }: { onOpen: () => void }) {
+export function RecordingPillBody({ onOpen }: { onOpen: () => void }) {
   const { t } = useTranslation('recording')
   const seconds = useRecordingElapsedSec()
 

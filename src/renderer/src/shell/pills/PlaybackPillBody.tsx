@@ -9,12 +9,12 @@ import { useAppActions, useAppState } from '../../state/useApp.ts'
 
 type PillAction = AnalyticsEventParams['playback_pill_used']['action']
 
-interface PlaybackPillProps {
+interface PlaybackPillBodyProps {
   meetingId: string
   onOpen: () => void
 }
 
-export function PlaybackPill({ meetingId, onOpen }: PlaybackPillProps) {
+export function PlaybackPillBody({ meetingId, onOpen }: PlaybackPillBodyProps) {
   const { t } = useTranslation('audioPlayer')
   const { track } = useAppActions()
   const title =
