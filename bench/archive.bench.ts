@@ -1,7 +1,5 @@
-import fs from 'node:fs'
-import os from 'node:os'
-import path from 'node:path'
 import { EMBEDDING_DIM } from '@kelo/shared-types'
+import { scratchFolder } from '../scripts/lib/commands.ts'
 import { type MeetingStoreDb, openMeetingStoreDb } from '../src/main/store/meetingStoreDb.ts'
 import { buildAgentFtsQuery } from '../src/main/store/search/agent/agentSearch.ts'
 import { ftsString } from '../src/main/store/search/request.ts'
@@ -54,7 +52,8 @@ async function measureWrites(store: MeetingStoreDb) {
 }
 
 async function measureLibrary(meetingCount: number) {
-  const dbDir = fs.mkdtempSync(path.join(os.tmpdir(), 'kelo-bench-'))
+  using scratch = scratchFolder('kelo-bench-')
+  const dbDir = scratch.path
   const lexical = openMeetingStoreDb({ dbDir })
   const embedder = { embedQuery: fixedVector, embedPassage: fixedVector }
   const embedding = openMeetingStoreDb({ dbDir, embedder })
@@ -64,7 +63,6 @@ async function measureLibrary(meetingCount: number) {
   } finally {
     lexical.close()
     embedding.close()
-    fs.rmSync(dbDir, { recursive: true })
   }
 }
 

@@ -1,6 +1,6 @@
 import fs from 'node:fs'
-import os from 'node:os'
 import path from 'node:path'
+import { scratchFolder } from '../scripts/lib/commands.ts'
 import { createAudioSchemeHandler } from '../src/main/app/schemes/audioScheme.ts'
 import { meetingAudioUrl } from '../src/shared/meetings/meetingAudioUrl.ts'
 import { type Benchmark, medianMs } from './harness.ts'
@@ -23,10 +23,10 @@ async function readTheEndOf(folder: string, minutes: number) {
 }
 
 const benchmark: Benchmark = async () => {
-  const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'kelo-bench-'))
+  using scratch = scratchFolder('kelo-bench-')
+  const folder = scratch.path
   const short = await readTheEndOf(folder, 1)
   const long = await readTheEndOf(folder, 120)
-  fs.rmSync(folder, { recursive: true })
 
   const name = 'The last 64 KiB of a 2-hour recording'
   const baseline = (value: number) => ({ name: 'of a 1-minute one', value })

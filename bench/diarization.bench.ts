@@ -1,8 +1,7 @@
-import fs from 'node:fs'
-import os from 'node:os'
 import path from 'node:path'
 import v8 from 'node:v8'
 import vm from 'node:vm'
+import { scratchFolder } from '../scripts/lib/commands.ts'
 import {
   createSortformerDiarizer,
   type SortformerDiarizer,
@@ -11,6 +10,7 @@ import { readWav } from '../src/main/asr/wav.ts'
 import { writeDiarModel } from '../test/support/generatedModels/diarModel.ts'
 import { writeSpeechWav } from '../test/support/generatedModels/speechWav.ts'
 import type { Benchmark } from './harness.ts'
+import { elapsedMs } from './harness.ts'
 
 const SAMPLE_RATE = 16_000
 const HOUR_SEC = 3600
@@ -27,12 +27,6 @@ function liveBytes(): number {
   collectGarbage()
   const { heapUsed, arrayBuffers } = process.memoryUsage()
   return heapUsed + arrayBuffers
-}
-
-async function elapsedMs(diarizer: SortformerDiarizer, samples: Float32Array): Promise<number> {
-  const start = performance.now()
-  await diarizer.process(samples, SAMPLE_RATE)
-  return performance.now() - start
 }
 
 /** The most memory held after any chunk, beyond what was held before the run. */
@@ -56,41 +50,38 @@ function hourOfTalk(dir: string): Float32Array {
 }
 
 const benchmark: Benchmark = async () => {
-  const dir = fs.mkdtempSync(path.join(os.tmpdir(), 'kelo-bench-'))
-  try {
-    writeDiarModel(dir)
-    const diarizer = await createSortformerDiarizer(dir)
-    const hour = hourOfTalk(dir)
-    const short = hour.subarray(0, SHORT_SEC * SAMPLE_RATE)
-    await diarizer.process(short, SAMPLE_RATE)
+  using scratch = scratchFolder('kelo-bench-')
+  const dir = scratch.path
+  writeDiarModel(dir)
+  const diarizer = await createSortformerDiarizer(dir)
+  const hour = hourOfTalk(dir)
+  const short = hour.subarray(0, SHORT_SEC * SAMPLE_RATE)
+  await diarizer.process(short, SAMPLE_RATE)
 
-    const shortMs = await elapsedMs(diarizer, short)
-    const hourMs = await elapsedMs(diarizer, hour)
-    const growth = (await peakBytes(diarizer, hour)) - (await peakBytes(diarizer, short))
-    await diarizer.release()
+  const shortMs = await elapsedMs(() => diarizer.process(short, SAMPLE_RATE))
+  const hourMs = await elapsedMs(() => diarizer.process(hour, SAMPLE_RATE))
+  const growth = (await peakBytes(diarizer, hour)) - (await peakBytes(diarizer, short))
+  await diarizer.release()
 
-    return [
-      {
-        name: 'Diarizing an hour',
-        unit: 'ms',
-        value: hourMs,
-        baseline: { name: 'six times ten minutes', value: (shortMs * HOUR_SEC) / SHORT_SEC },
-        expectedAtMost: 1.2,
+  return [
+    {
+      name: 'Diarizing an hour',
+      unit: 'ms',
+      value: hourMs,
+      baseline: { name: 'six times ten minutes', value: (shortMs * HOUR_SEC) / SHORT_SEC },
+      expectedAtMost: 1.2,
+    },
+    {
+      name: 'Memory for diarizing an hour, over that for ten minutes',
+      unit: 'MB',
+      value: growth / 1e6,
+      baseline: {
+        name: '3,200 bytes a second',
+        value: ((HOUR_SEC - SHORT_SEC) * PROBABILITY_BYTES_PER_SEC) / 1e6,
       },
-      {
-        name: 'Memory for diarizing an hour, over that for ten minutes',
-        unit: 'MB',
-        value: growth / 1e6,
-        baseline: {
-          name: '3,200 bytes a second',
-          value: ((HOUR_SEC - SHORT_SEC) * PROBABILITY_BYTES_PER_SEC) / 1e6,
-        },
-        expectedAtMost: 1.1,
-      },
-    ]
-  } finally {
-    fs.rmSync(dir, { recursive: true, force: true })
-  }
+      expectedAtMost: 1.1,
+    },
+  ]
 }
 
 export default benchmark

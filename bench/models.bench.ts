@@ -1,8 +1,8 @@
 import { execFile } from 'node:child_process'
 import fs from 'node:fs'
-import os from 'node:os'
 import path from 'node:path'
 import { promisify } from 'node:util'
+import { scratchFolder } from '../scripts/lib/commands.ts'
 import { MODEL_LAYOUT } from '../src/main/models/layout.ts'
 import { modelUrl } from '../src/main/models/manifest.ts'
 import { startModelHost } from '../test/support/modelHost/modelHost.ts'
@@ -15,7 +15,8 @@ const DISKS = [
 ]
 
 const benchmark: Benchmark = async () => {
-  const root = fs.mkdtempSync(path.join(os.tmpdir(), 'kelo-bench-'))
+  using scratch = scratchFolder('kelo-bench-')
+  const root = scratch.path
   const served = path.join(root, MODEL_LAYOUT.asr.dir, FILE)
   fs.mkdirSync(path.dirname(served))
   fs.writeFileSync(served, '')
@@ -45,7 +46,6 @@ const benchmark: Benchmark = async () => {
     return measurements
   } finally {
     await host.close()
-    fs.rmSync(root, { recursive: true, force: true })
   }
 }
 

@@ -1,7 +1,6 @@
 import { execFileSync } from 'node:child_process'
-import fs from 'node:fs'
-import os from 'node:os'
 import path from 'node:path'
+import { scratchFolder } from '../scripts/lib/commands.ts'
 import { writeTrack } from './application/recording.ts'
 import type { Benchmark } from './harness.ts'
 
@@ -13,23 +12,20 @@ function measureStop(folder: string, minutes: number): { ms: number; mb: number 
 }
 
 const benchmark: Benchmark = async () => {
-  const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'kelo-bench-'))
-  try {
-    const short = measureStop(folder, 6)
-    const long = measureStop(folder, 60)
+  using scratch = scratchFolder('kelo-bench-')
+  const folder = scratch.path
+  const short = measureStop(folder, 6)
+  const long = measureStop(folder, 60)
 
-    const name = 'Stop an hour of two tracks, up to the WAV'
-    const linear = (value: number) => ({
-      baseline: { name: 'ten times 6 minutes', value: 10 * value },
-      expectedAtMost: 1.2,
-    })
-    return [
-      { name, unit: 'ms', value: long.ms, ...linear(short.ms) },
-      { name: `${name}, added memory`, unit: 'MB', value: long.mb, ...linear(short.mb) },
-    ]
-  } finally {
-    fs.rmSync(folder, { recursive: true, force: true })
-  }
+  const name = 'Stop an hour of two tracks, up to the WAV'
+  const linear = (value: number) => ({
+    baseline: { name: 'ten times 6 minutes', value: 10 * value },
+    expectedAtMost: 1.2,
+  })
+  return [
+    { name, unit: 'ms', value: long.ms, ...linear(short.ms) },
+    { name: `${name}, added memory`, unit: 'MB', value: long.mb, ...linear(short.mb) },
+  ]
 }
 
 export default benchmark

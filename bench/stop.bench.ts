@@ -1,8 +1,8 @@
 import { execFile } from 'node:child_process'
 import fs from 'node:fs'
-import os from 'node:os'
 import path from 'node:path'
 import { promisify } from 'node:util'
+import { scratchFolder } from '../scripts/lib/commands.ts'
 import { writeSampleRecording } from '../test/support/generatedModels/speechWav.ts'
 import { testFfmpeg } from '../test/support/media.ts'
 import type { Benchmark } from './harness.ts'
@@ -11,18 +11,15 @@ const run = promisify(execFile)
 
 /** A process of its own for each stop, since a process's peak never comes down. */
 async function peakMegabytes(minutes: number): Promise<number> {
-  const home = fs.mkdtempSync(path.join(os.tmpdir(), 'kelo-bench-'))
-  try {
-    const sample = writeSampleRecording(path.join(home, 'sample.wav'))
-    const wav = path.join(home, 'tmp', 'kelo-recordings', 'recording.wav')
-    fs.mkdirSync(path.dirname(wav), { recursive: true })
-    await run(testFfmpeg(), ['-stream_loop', '-1', '-i', sample, '-t', `${minutes * 60}`, wav])
+  using scratch = scratchFolder('kelo-bench-')
+  const home = scratch.path
+  const sample = writeSampleRecording(path.join(home, 'sample.wav'))
+  const wav = path.join(home, 'tmp', 'kelo-recordings', 'recording.wav')
+  fs.mkdirSync(path.dirname(wav), { recursive: true })
+  await run(testFfmpeg(), ['-stream_loop', '-1', '-i', sample, '-t', `${minutes * 60}`, wav])
 
-    const script = path.join(import.meta.dirname, 'processes/transcribeRecording.ts')
-    return Number((await run(process.execPath, [script, home, wav])).stdout)
-  } finally {
-    fs.rmSync(home, { recursive: true, force: true })
-  }
+  const script = path.join(import.meta.dirname, 'processes/transcribeRecording.ts')
+  return Number((await run(process.execPath, [script, home, wav])).stdout)
 }
 
 const benchmark: Benchmark = async () => [
