@@ -1,5 +1,5 @@
 import { AGENT_STREAM_FRAME_KEYS, agentStreamFrameSchema } from '@kelo/validation'
-import { readJsonObject } from './json.ts'
+import { readJsonObject } from '../../shared/json.ts'
 
 export const STREAM_INTERRUPTED = 'agent_stream_interrupted'
 const DATA_PREFIX = 'data:'

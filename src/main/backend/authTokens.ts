@@ -1,4 +1,4 @@
-import { readJsonObject } from './json.ts'
+import { readJsonObject } from '../../shared/json.ts'
 import { parse } from './transport.ts'
 
 export interface AuthTokens {

@@ -1,4 +1,4 @@
-import { readJsonObject } from './json.ts'
+import { readJsonObject } from '../../shared/json.ts'
 
 export const ACCOUNT_CHANGED_MESSAGE = 'Kelo: account changed during the request'
 

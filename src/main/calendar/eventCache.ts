@@ -1,5 +1,6 @@
 import type { CalendarOccurrence, CalendarOccurrenceAttendee } from '@kelo/validation'
-import { type Connection, jsonParse, transact } from '../store/database/sqlite.ts'
+import { jsonParse } from '../../shared/json.ts'
+import { type Connection, transact } from '../store/database/sqlite.ts'
 import { isExpected, validAttendees } from './attendees.ts'
 import type { Span } from './ical/eventTimes.ts'
 import type { TimeWindow } from './ical/expand.ts'

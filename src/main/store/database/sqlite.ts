@@ -18,17 +18,3 @@ export function addColumn(db: Connection, table: string, column: string, type: s
   db.exec(`ALTER TABLE ${table} ADD COLUMN ${column} ${type}`)
   return true
 }
-
-/** The value of a JSON column. A damaged one reads as `undefined` and is left as it is. */
-export function jsonParse(text: string | null): unknown {
-  try {
-    return JSON.parse(text ?? '')
-  } catch {
-    return undefined
-  }
-}
-
-export function jsonStrings(text: string | null): string[] {
-  const value = jsonParse(text)
-  return Array.isArray(value) ? value.filter((item) => typeof item === 'string') : []
-}

@@ -8,7 +8,8 @@ import {
 } from '@kelo/shared-types'
 import { type AppendAgentMessageRequest, cutText } from '@kelo/validation'
 import { z } from 'zod'
-import { type Connection, jsonParse, transact } from '../database/sqlite.ts'
+import { jsonParse } from '../../../shared/json.ts'
+import { type Connection, transact } from '../database/sqlite.ts'
 
 const DEFAULT_LIST_SIZE = 20
 const AGENT_CONVERSATION_TITLE_MAX_LEN = 60

@@ -1,5 +1,6 @@
 import type { Decision, Meeting, MeetingKind, Segment, Speaker } from '@kelo/shared-types'
-import { type Connection, jsonStrings } from '../database/sqlite.ts'
+import { jsonStrings } from '../../../shared/json.ts'
+import type { Connection } from '../database/sqlite.ts'
 import type { ProjectIndexRow } from '../files/markdown.ts'
 import { type MeetingRow, rowToMeeting } from './meetingRecord.ts'
 

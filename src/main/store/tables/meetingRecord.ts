@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import type { DiarizationStatus, Meeting, MeetingKind, TranscriptStatus } from '@kelo/shared-types'
 import { ingestNotes } from '@kelo/validation'
+import { jsonParse, jsonStrings } from '../../../shared/json.ts'
 import { projectOf } from '../../../shared/meetings/projects.ts'
-import { jsonParse, jsonStrings } from '../database/sqlite.ts'
 import { meetingRelFolder } from '../files/paths.ts'
 
 export interface MeetingRow {

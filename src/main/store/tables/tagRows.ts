@@ -1,5 +1,6 @@
+import { jsonStrings } from '../../../shared/json.ts'
 import { normalizeTags } from '../../../shared/meetings/tags.ts'
-import { type Connection, jsonStrings, transact } from '../database/sqlite.ts'
+import { type Connection, transact } from '../database/sqlite.ts'
 
 /** Mirrors each meeting's `tags` column into `meeting_tags`, where search can look tags up. */
 export function createTagRows(db: Connection) {

@@ -1,16 +1,11 @@
+import { jsonStrings } from '../../../../shared/json.ts'
 import { readStored, removeStored, writeStored } from '../../lib/browser/storage.ts'
 
 const RECENTS_KEY = 'kelo.search.recents'
 const MAX_RECENTS = 6
 
 export function readRecentQueries(): string[] {
-  try {
-    const stored: unknown = JSON.parse(readStored(RECENTS_KEY) ?? '[]')
-    return Array.isArray(stored) ? stored.filter((query) => typeof query === 'string') : []
-  } catch {
-    // A damaged list counts as none, and the next search writes a new one.
-    return []
-  }
+  return jsonStrings(readStored(RECENTS_KEY))
 }
 
 export function rememberQuery(query: string): void {

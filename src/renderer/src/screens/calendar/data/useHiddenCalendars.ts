@@ -1,5 +1,6 @@
 import type { CalendarConnectionSummary } from '@kelo/validation'
 import { useEffect } from 'react'
+import { jsonStrings } from '../../../../../shared/json.ts'
 import { readStored, writeStored } from '../../../lib/browser/storage.ts'
 import { createStore } from '../../../lib/store.ts'
 import { useSelection } from '../../../lib/useSelection.ts'
@@ -7,13 +8,7 @@ import { useSelection } from '../../../lib/useSelection.ts'
 const HIDDEN_CALENDARS_KEY = 'kelo.calendar.hidden'
 
 function readHidden(): ReadonlySet<string> {
-  try {
-    const ids: unknown = JSON.parse(readStored(HIDDEN_CALENDARS_KEY) ?? '[]')
-    return new Set(Array.isArray(ids) ? ids.filter((id) => typeof id === 'string') : [])
-  } catch {
-    // A damaged value hides nothing, and the next change replaces it.
-    return new Set()
-  }
+  return new Set(jsonStrings(readStored(HIDDEN_CALENDARS_KEY)))
 }
 
 // It outlives the screen, so a choice lasts even where it cannot be stored.
