@@ -1,5 +1,6 @@
 import type { Node } from '@tiptap/pm/model'
 import type { EditorView, NodeView } from '@tiptap/pm/view'
+import { element } from '../element.ts'
 import { attrsOf, isEmpty } from './model.ts'
 
 /** A note on screen, with the two places in which the owner draws its time and its type. */
@@ -8,10 +9,6 @@ export interface NoteSlots {
   block: Node
   time: HTMLElement
   chip: HTMLElement
-}
-
-function element(tag: string, className: string): HTMLElement {
-  return Object.assign(document.createElement(tag), { className })
 }
 
 function widget(className: string): HTMLElement {

@@ -1,5 +1,6 @@
 import type { Node } from '@tiptap/pm/model'
 import type { EditorView, NodeView } from '@tiptap/pm/view'
+import { element } from '../element.ts'
 import { turnOf } from './runs.ts'
 
 export interface SpeakerClickInfo {
@@ -27,10 +28,6 @@ export interface LabelOptions {
 export interface Labels {
   options(): LabelOptions
   redraws: Set<() => void>
-}
-
-function element(tag: string, className = ''): HTMLElement {
-  return Object.assign(document.createElement(tag), className ? { className } : {})
 }
 
 // A transcript has thousands of labels, so a redraw touches only what differs.
