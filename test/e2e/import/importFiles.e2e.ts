@@ -13,7 +13,7 @@ import {
   importDialog,
   importFile,
 } from '../support/imports.ts'
-import { storedMeeting } from '../support/recording.ts'
+import { waitForMeeting } from '../support/recording.ts'
 import { expect, test } from '../support/test.ts'
 
 function write(file: string, content: string | Uint8Array): string {
@@ -44,7 +44,7 @@ test('audio comes in by the picker, a video by a drop, and a document from the s
   await page.keyboard.press('Escape')
   await confirmImport(page)
 
-  const call = await storedMeeting(app, { title: 'Созвон', diarizationStatus: 'done' })
+  const call = await waitForMeeting(app, { title: 'Созвон', diarizationStatus: 'done' })
   expect(call).toMatchObject({
     date: expect.stringMatching(/-15$/),
     time: expect.stringMatching(/^09:45/),
@@ -54,7 +54,7 @@ test('audio comes in by the picker, a video by a drop, and a document from the s
 
   await dropFile(page, writeVideo(kelo.scratch('demo.mp4'), speechWav(SAMPLE_SCRIPT)))
   await confirmImport(page)
-  const demo = await storedMeeting(app, { title: 'demo', diarizationStatus: 'done' })
+  const demo = await waitForMeeting(app, { title: 'demo', diarizationStatus: 'done' })
   expect(demo.segments[0]?.text).toContain('обсудим бюджет')
   await expect(floatingCard(page)).toBeHidden()
 
@@ -63,7 +63,7 @@ test('audio comes in by the picker, a video by a drop, and a document from the s
   await button(page, 'увеличить длительность').click()
   await confirmImport(page)
   await expect(page.getByRole('main')).toContainText('Выпустить релиз')
-  await storedMeeting(app, { title: 'План', kind: 'note', durationMin: 65 })
+  await waitForMeeting(app, { title: 'План', kind: 'note', durationMin: 65 })
 
   // The explainer has been switched off, so the picker opens at once.
   await app.host.willAnswer('pickFile', kelo.scratch('План.md'))
@@ -80,7 +80,7 @@ test('a file that starts Kelo reaches its dialog, and a name of 250 characters i
   const first = await kelo.launch({ platform: 'win32', args: [medium] })
   await importDialog(page).getByRole('switch').click()
   await confirmImport(page)
-  await storedMeeting(first, { title: name.slice(0, 200), hasAudio: true, segments: [] })
+  await waitForMeeting(first, { title: name.slice(0, 200), hasAudio: true, segments: [] })
   await expect(floatingCard(page)).toBeHidden()
   await first.quit()
 
@@ -133,7 +133,7 @@ test('a sixth import has to wait, and cancelling one leaves the others alone', a
   await button(page, 'Отменить импорт').click()
   await expect(floatingCard(page)).toContainText('b · Обработка')
   await app.host.releaseWorker('asrWorker')
-  for (const title of kept) await storedMeeting(app, { title, diarizationStatus: 'done' })
+  for (const title of kept) await waitForMeeting(app, { title, diarizationStatus: 'done' })
   await expect(floatingCard(page)).toBeHidden()
   expect(await app.bridge.kelo.listMeetings()).toHaveLength(kept.length)
 })

@@ -19,9 +19,9 @@ import {
   recordUntil,
   startRecording,
   stopRecording,
-  storedMeeting,
   typeNotes,
   WHOLE_SCRIPT_SEC,
+  waitForMeeting,
 } from '../support/recording.ts'
 import { expect, test } from '../support/test.ts'
 
@@ -67,7 +67,7 @@ for (const platform of ['darwin', 'win32'] as const) {
     const total = await recordedSec(page)
     await button(page, 'Остановить и расшифровать').click()
 
-    const meeting = await storedMeeting(app, { title: 'Планёрка', diarizationStatus: 'done' })
+    const meeting = await waitForMeeting(app, { title: 'Планёрка', diarizationStatus: 'done' })
     expect(meeting.segments).toMatchObject(
       SAMPLE_SCRIPT.map(({ voice, text }) => ({ speakerId: `s${voice + 1}`, text })),
     )
@@ -97,7 +97,7 @@ test('stopped from the tray on another screen, the audio and the last note are s
   await expect(recordingScreen(page)).toBeHidden()
   await app.host.push('kelo:trayRequestStop')
 
-  const meeting = await storedMeeting(app, { title: TITLE, hasAudio: true })
+  const meeting = await waitForMeeting(app, { title: TITLE, hasAudio: true })
   expect(meeting).toMatchObject({ segments: [], notes: [{ text: 'недописан', type: 'question' }] })
   await transcribeLater(page, 'Расшифровать')
 })
@@ -153,7 +153,7 @@ test('an unsaved recording survives the cancel of another, a quit, a reload and 
   await question
   await app.host.crashWorker('asrWorker')
 
-  const meeting = await storedMeeting(app, { title: TITLE, transcriptStatus: 'error' })
+  const meeting = await waitForMeeting(app, { title: TITLE, transcriptStatus: 'error' })
   expect(meeting).toMatchObject({ hasAudio: true, notes: [{ text: 'важное' }] })
   await expect(floatingCard(page)).toContainText('Запись сохранена, но не расшифрована: ')
   await expect(floatingCard(page)).not.toContainText(/recording_kept|remote method/)

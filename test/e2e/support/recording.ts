@@ -92,7 +92,7 @@ export async function stopRecording(page: Page): Promise<void> {
 }
 
 /** Waits for the meeting with this title to be stored in the given state. */
-export async function storedMeeting(
+export async function waitForMeeting(
   { bridge }: RunningKelo,
   expected: Partial<Meeting> & { title: string },
 ): Promise<Meeting> {
@@ -113,7 +113,7 @@ export async function recordMeeting(
   await page.locator('.rec-option > input').fill(title)
   await recordUntil(page, seconds)
   await stopRecording(page)
-  return storedMeeting(app, { title, diarizationStatus: 'done' })
+  return waitForMeeting(app, { title, diarizationStatus: 'done' })
 }
 
 export const notesEditor = (page: Page) => page.getByRole('textbox', { name: 'Заметки' })
