@@ -7,6 +7,20 @@ export function transact<T>(db: Connection, work: () => T): T {
   return db.transaction(work).immediate()
 }
 
+/**
+ * For rows that can be made again: the commit does not wait for the disk. A power cut may take it
+ * back whole, and harms no other commit. Not for use inside another transaction.
+ */
+export function transactUnsynced<T>(db: Connection, work: () => T): T {
+  const level = db.pragma('synchronous', { simple: true })
+  db.pragma('synchronous = NORMAL')
+  try {
+    return transact(db, work)
+  } finally {
+    db.pragma(`synchronous = ${level}`)
+  }
+}
+
 /** Empty for a table that does not exist. */
 export function columnNames(db: Connection, table: string): string[] {
   return db.prepare<[string], string>('SELECT name FROM pragma_table_info(?)').pluck().all(table)

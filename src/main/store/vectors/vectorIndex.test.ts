@@ -42,6 +42,14 @@ test('gives each meeting its own vectors, the newest meeting first', async () =>
   ])
 })
 
+test('an edit after indexing still waits for the disk', async () => {
+  const { store } = open([saying('m', ['10'])])
+  const level = () => store.rawDb().pragma('synchronous', { simple: true })
+  const before = level()
+  expect(await store.indexPendingVectors(1)).toBe(1)
+  expect(level()).toBe(before)
+})
+
 test('searches inside the project or the meeting, and drops what lies too far', async () => {
   const { store, near } = open([
     saying('foreign', Array(25).fill('0'), { project: 'Найм' }),

@@ -1,4 +1,4 @@
-import { type Connection, transact } from '../database/sqlite.ts'
+import { type Connection, transactUnsynced } from '../database/sqlite.ts'
 import { segmentIdOfVectorKey, vectorKey } from '../tables/searchRows.ts'
 import { describeRowShape, isPendingVecRow, type PendingVecRow } from './pendingRow.ts'
 
@@ -63,7 +63,7 @@ export function createVectorRows(db: Connection) {
 
     /** Writes nothing for a segment that was deleted, edited or moved since it was read. */
     writeIfUnchanged(row: PendingVecRow, vector: Float32Array): void {
-      transact(db, () => {
+      transactUnsynced(db, () => {
         if (!isUnchanged.get(row)) return
         const key = vectorKey(row.meeting_id, row.id)
         // The table has no upsert.
