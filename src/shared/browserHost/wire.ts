@@ -47,9 +47,11 @@ export function encodeFrame(message: unknown): Uint8Array<ArrayBuffer> {
 
 export function decodeFrame(frame: Uint8Array): unknown {
   let offset = LENGTH_BYTES
+  /** A view, since copying an hour's tracks would stall the main process. */
   function take(length: number): Uint8Array {
+    const part = frame.subarray(offset, offset + length)
     offset += length
-    return frame.subarray(offset - length, offset)
+    return new Uint8Array(part.buffer, part.byteOffset, part.length)
   }
 
   function unpack(value: Packed): unknown {
@@ -65,7 +67,7 @@ export function decodeFrame(frame: Uint8Array): unknown {
       case 'date':
         return new Date(Number(unpack(value[1])))
       case 'bytes':
-        return new Uint8Array(take(value[1]))
+        return take(value[1])
       case 'buffer':
         return new Uint8Array(take(value[1])).buffer
     }
