@@ -1,10 +1,11 @@
 // How long the main process takes to answer while it stores a recording and indexes a library.
 
+import fs from 'node:fs'
 import path from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import Database from 'better-sqlite3'
 import type { RunningKelo } from '../test/e2e/support/kelo.ts'
-import { untilPage, withApplication } from './application/application.ts'
+import { PATIENCE_MS, untilPage, withApplication } from './application/application.ts'
 import {
   recordFrom,
   startRecording,
@@ -41,6 +42,16 @@ function embeddedSegments(userData: string): number {
   }
 }
 
+const isMixing = (tempDir: string) => fs.globSync('**/*.wav', { cwd: tempDir }).length > 0
+
+async function until(condition: () => boolean): Promise<void> {
+  const deadline = Date.now() + PATIENCE_MS
+  while (!condition()) {
+    if (Date.now() > deadline) throw new Error(`Waited in vain for ${condition}`)
+    await sleep(100)
+  }
+}
+
 const benchmark: Benchmark = () =>
   withApplication(LIBRARY, async ({ page, kelo }) => {
     const track = writeTrack(kelo.scratch('hour.webm'), HOUR_SEC)
@@ -50,23 +61,23 @@ const benchmark: Benchmark = () =>
     const idle = await answerTimes(app, () => sleep(IDLE_MS))
 
     await startRecording(page)
-    while (embeddedSegments(kelo.userData) === 0) await sleep(1000)
+    await until(() => embeddedSegments(kelo.userData) > 0)
     const embeddedBefore = embeddedSegments(kelo.userData)
-    const busy = await answerTimes(app, async () => {
-      await stopRecording(page)
-      await untilSpeakers(page)
-    })
+    const stored = stopRecording(page)
+    const handOver = await answerTimes(app, () => until(() => isMixing(kelo.tempDir())))
+    const busy = await answerTimes(app, () => stored.then(() => untilSpeakers(page)))
     if (embeddedSegments(kelo.userData) === embeddedBefore) throw new Error('Nothing was indexed')
 
     const name = `An answer while an hour is transcribed and ${LIBRARY.meetings} meetings are indexed`
-    const at = (fraction: number) => ({
+    const at = (fraction: number, times: number[]) => ({
       unit: 'ms' as const,
-      value: percentile(busy, fraction),
+      value: percentile(times, fraction),
       baseline: { name: 'at rest', value: percentile(idle, fraction) },
     })
     return [
-      { name: `${name}, 99th percentile`, ...at(0.99), expectedValueAtMost: 50 },
-      { name: `${name}, the slowest`, ...at(1) },
+      { name: `${name}, 99th percentile`, ...at(0.99, busy), expectedValueAtMost: 50 },
+      { name: `${name}, the slowest`, ...at(1, busy) },
+      { name: "The slowest answer while the hour's tracks arrive", ...at(1, handOver) },
     ]
   })
 

@@ -13,7 +13,7 @@ import { startBackend } from '../../test/support/backend/backend.ts'
 import { fillLibrary } from '../library.ts'
 
 /** Only a hang should fail a benchmark. */
-const PATIENCE_MS = 300_000
+export const PATIENCE_MS = 300_000
 
 interface LibrarySize {
   meetings: number
