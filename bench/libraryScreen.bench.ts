@@ -23,7 +23,7 @@ async function timeOpening({ page, kelo }: Application, meetings: number) {
       const library = document.querySelector('.library')
       library?.scrollTo(0, library.scrollHeight)
     })
-    await untilPage(page, 'has', `${CONTROLS.card}:nth-child(${meetings})`)
+    await untilPage(page, 'has', `.meeting-card:nth-child(${meetings})`)
     await painted(page)
   }
 

@@ -85,6 +85,6 @@ export const CONTROLS = {
   library: '[data-coach=calendar] + .sidebar-item',
   calendar: '[data-coach=calendar]',
   search: '[data-coach=search]',
-  card: '.meeting-card',
+  card: '.meeting-card-open',
   transcriptTab: '[data-coach=tab-transcript]',
 }
