@@ -1,7 +1,7 @@
 import fs from 'node:fs'
 import { formatDate } from '../../../src/shared/meetings/meetingDate.ts'
 import { anEvent } from '../../support/calendar/events.ts'
-import { expectAccessible } from '../library/screen.ts'
+import { expectAccessible } from '../support/accessibility.ts'
 import { importDialog } from '../support/imports.ts'
 import { expect, test } from '../support/test.ts'
 import { calendarScreen, lastWeek } from './screen.ts'

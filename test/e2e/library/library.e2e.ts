@@ -1,10 +1,11 @@
 import fs from 'node:fs'
 import path from 'node:path'
 import type { Page } from '@playwright/test'
+import { expectAccessible } from '../support/accessibility.ts'
 import { button } from '../support/controls.ts'
 import { seedDocument, seedMeeting } from '../support/meetings.ts'
 import { expect, test } from '../support/test.ts'
-import { card, expectAccessible, sidebar } from './screen.ts'
+import { card, sidebar } from './screen.ts'
 
 const titles = (page: Page) => page.locator('.meeting-card-title')
 

@@ -1,8 +1,9 @@
 import type { Page } from '@playwright/test'
+import { expectAccessible } from '../support/accessibility.ts'
 import { button } from '../support/controls.ts'
 import { seedDocument, seedMeeting } from '../support/meetings.ts'
 import { expect, test } from '../support/test.ts'
-import { card, expectAccessible, sidebar } from './screen.ts'
+import { card, sidebar } from './screen.ts'
 
 const found = (page: Page) => page.locator('.search-hit-title')
 const field = (page: Page) => page.getByRole('search').getByRole('textbox')

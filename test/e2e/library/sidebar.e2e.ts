@@ -1,7 +1,8 @@
+import { expectAccessible } from '../support/accessibility.ts'
 import { button } from '../support/controls.ts'
 import { signIn } from '../support/signIn.ts'
 import { expect, test } from '../support/test.ts'
-import { expectAccessible, sidebar } from './screen.ts'
+import { sidebar } from './screen.ts'
 
 test('the sidebar is resized, collapsed and squeezed, and works as a rail', async ({
   kelo,
