@@ -3,7 +3,7 @@ import path from 'node:path'
 import type { Meeting } from '@kelo/shared-types'
 import type { MeetingStoreDb } from '../../main/store/meetingStoreDb.ts'
 import { replaceFile } from '../../main/util/atomicFile.ts'
-import { copyFile } from './disk.ts'
+import { copyFile, withoutPaths } from './disk.ts'
 import type { FileWrites } from './fileWrites.ts'
 import type { Layout } from './layout.ts'
 
@@ -19,6 +19,13 @@ export function createMeetingAudio(db: MeetingStoreDb, layout: Layout, writes: F
     const folder = layout.findMeetingDir(meetingId)
     const file = folder && path.join(folder, AUDIO_FILE)
     return file && layout.isInsideBase(file) && fs.existsSync(file) ? file : null
+  }
+
+  /** In the meeting's queue, so that its folder cannot move away during the work. */
+  function inQueue<T>(meetingId: string, work: () => Promise<T>): Promise<T> {
+    return writes.meetingQueue.run(meetingId, work).catch((error) => {
+      throw withoutPaths(error)
+    })
   }
 
   return {
@@ -41,8 +48,7 @@ export function createMeetingAudio(db: MeetingStoreDb, layout: Layout, writes: F
 
     /** Copies the recording into the meeting's folder. The source stays where it is. */
     attachAudio(meetingId: string, sourcePath: string): Promise<void> {
-      // In the meeting's queue, so that its folder cannot move away during the copy.
-      return writes.meetingQueue.run(meetingId, async () => {
+      return inQueue(meetingId, async () => {
         const folder = await writes.prepareFolder(meetingId)
         if (!folder) return
         await replaceFile(path.join(folder, AUDIO_FILE), (temp) => copyFile(sourcePath, temp))
@@ -53,7 +59,7 @@ export function createMeetingAudio(db: MeetingStoreDb, layout: Layout, writes: F
 
     /** Tells whether there was a recording to remove. */
     deleteMeetingAudio(meetingId: string): Promise<boolean> {
-      return writes.meetingQueue.run(meetingId, async () => {
+      return inQueue(meetingId, async () => {
         const file = audioPath(meetingId)
         if (!file) return false
         await fs.promises.rm(file, { force: true })

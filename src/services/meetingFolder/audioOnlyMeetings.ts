@@ -2,6 +2,7 @@ import fs from 'node:fs'
 import type { Meeting } from '@kelo/shared-types'
 import { projectOf } from '../../shared/meetings/projects.ts'
 import type { Deletion } from './deletion.ts'
+import { withoutPaths } from './disk.ts'
 import type { MeetingEdits } from './meetingEdits.ts'
 import type { StoreParts } from './storeParts.ts'
 
@@ -18,7 +19,7 @@ export function deferredTranscription({ db, writes, audio }: StoreParts, edits: 
         await writes.meetingQueue.run(id, () => writes.writeRawTranscriptOnce(snapshot))
       } catch (error) {
         edits.setTranscriptStatus(id, 'error')
-        throw error
+        throw withoutPaths(error)
       }
 
       const meeting = db.completeTranscript(id, segments, speakers, durationMin)

@@ -2,7 +2,7 @@ import path from 'node:path'
 import type { Meeting } from '@kelo/shared-types'
 import type { FolderMove } from '../../main/store/tables/folders.ts'
 import { projectOf } from '../../shared/meetings/projects.ts'
-import { moveFolder } from './disk.ts'
+import { moveFolder, withoutPaths } from './disk.ts'
 import type { StoreParts } from './storeParts.ts'
 
 export type Moves = ReturnType<typeof createMoves>
@@ -90,6 +90,6 @@ export function createMoves({ db, layout, writes, audio }: StoreParts) {
 function logFailure(meeting: Meeting, error: unknown): void {
   console.error(
     `Kelo store: failed to move meeting ${meeting.id} to "${projectOf(meeting)}"`,
-    error,
+    withoutPaths(error),
   )
 }

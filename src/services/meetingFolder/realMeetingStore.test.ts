@@ -1,5 +1,6 @@
 import fs from 'node:fs'
 import path from 'node:path'
+import { inspect } from 'node:util'
 import { expect, test, vi } from 'vitest'
 import { audioSource, listTree, openTestStore } from '../../../test/support/archive/testStores.ts'
 import { aMeeting, aSegment } from '../../../test/support/builders.ts'
@@ -106,6 +107,23 @@ test('a failed file write does not fail the edit, and the next edit catches up',
   await store.flush()
   expect(logged.mock.lastCall?.[0]).toBe('Kelo store: failed to write meeting.md for m1')
   expect(read(folder, 'meeting.md')).toContain('Анна: Поправка')
+})
+
+test('the next start removes a folder that its deletion left, and no log names it', async () => {
+  const dbDir = tempDir()
+  const store = openTestStore({ dbDir })
+  const folder = store.meetingDir(store.add(aMeeting()))
+  await store.flush()
+  const logged = vi.spyOn(console, 'error')
+  vi.spyOn(fs.promises, 'rm').mockImplementationOnce((target) => fs.promises.rmdir(target))
+
+  await store.deleteMeeting('m1')
+  expect(fs.existsSync(folder)).toBe(true)
+  expect(inspect(logged.mock.lastCall)).toContain('ENOTEMPTY')
+  expect(inspect(logged.mock.lastCall)).not.toContain(path.basename(folder))
+
+  await openTestStore({ dbDir }).flush()
+  expect(fs.existsSync(folder)).toBe(false)
 })
 
 test('a new meetings folder is used from then on, and nothing is moved into it', async () => {

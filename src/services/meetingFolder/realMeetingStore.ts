@@ -40,6 +40,7 @@ export function openRealMeetingStore({ baseDir, diarizeFn, ...index }: RealMeeti
   const moves = createMoves(parts)
   const deletion = createDeletion(parts)
   moves.settleInterruptedMoves()
+  deletion.settleInterruptedRemovals()
 
   return {
     ...edits,

@@ -178,6 +178,12 @@ export const BOOKKEEPING_SCHEMA = `
   );
   CREATE INDEX IF NOT EXISTS idx_folder_moves_meeting ON folder_moves(meeting_id);
 
+  -- The folders of deleted meetings that are not known to be gone yet, by their full paths.
+  CREATE TABLE IF NOT EXISTS folder_removals (
+    folder TEXT PRIMARY KEY,
+    meeting_id TEXT NOT NULL
+  );
+
   -- Audio-only meetings whose recording has not reached their folder yet.
   CREATE TABLE IF NOT EXISTS outstanding_audio (
     meeting_id TEXT PRIMARY KEY REFERENCES meetings(id) ON DELETE CASCADE

@@ -8,6 +8,12 @@ export interface FolderMove {
   folder: string
 }
 
+/** The folder of a deleted meeting. Its path is a full one, as the meetings folder can change. */
+export interface FolderRemoval {
+  meetingId: string
+  folder: string
+}
+
 /** What a meeting's folder is computed from when the index holds none for it. */
 export type FolderOwner = Pick<Meeting, 'id' | 'project' | 'date' | 'title'>
 
@@ -29,6 +35,14 @@ export function createFolders(db: Connection) {
   )
   const listMoving = db.prepare<[], string>('SELECT DISTINCT meeting_id FROM folder_moves').pluck()
   const deleteMove = db.prepare('DELETE FROM folder_moves WHERE id = ?')
+  const insertRemoval = db.prepare(
+    'INSERT OR REPLACE INTO folder_removals (folder, meeting_id) VALUES (@folder, @meetingId)',
+  )
+  const listRemovals = db.prepare<[], FolderRemoval>(
+    `SELECT meeting_id AS meetingId, folder FROM folder_removals
+     WHERE meeting_id NOT IN (SELECT id FROM meetings)`,
+  )
+  const deleteRemoval = db.prepare('DELETE FROM folder_removals WHERE folder = ?')
   const insertOutstanding = db.prepare('INSERT INTO outstanding_audio (meeting_id) VALUES (?)')
   const getOutstanding = db.prepare('SELECT 1 FROM outstanding_audio WHERE meeting_id = ?')
   const deleteOutstanding = db.prepare('DELETE FROM outstanding_audio WHERE meeting_id = ?')
@@ -60,6 +74,16 @@ export function createFolders(db: Connection) {
 
     abandonMove(move: FolderMove): void {
       deleteMove.run(move.id)
+    },
+
+    planRemoval(removal: FolderRemoval): void {
+      insertRemoval.run(removal)
+    },
+
+    plannedRemovals: () => listRemovals.all(),
+
+    finishRemoval({ folder }: FolderRemoval): void {
+      deleteRemoval.run(folder)
     },
 
     expectAudio(meetingId: string): void {
