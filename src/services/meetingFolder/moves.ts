@@ -9,6 +9,9 @@ export type Moves = ReturnType<typeof createMoves>
 
 /** A meeting changes its project at once. Its folder follows, or else stays in use where it is. */
 export function createMoves({ db, layout, writes, audio }: StoreParts) {
+  /** The meetings whose recording a worker is about to open by its path. */
+  const held = new Map<string, { holders: number; moveWaits: boolean }>()
+
   /**
    * With the drive away or another meetings folder chosen, an edit writes `meeting.md` into a new
    * folder of the same name. Moving that one would lose track of the one with the recording.
@@ -47,13 +50,29 @@ export function createMoves({ db, layout, writes, audio }: StoreParts) {
 
   function enqueueMove(meeting: Meeting, oldProject = projectOf(meeting)): void {
     const task = async () => {
+      const hold = held.get(meeting.id)
+      if (hold) hold.moveWaits = true
       // Otherwise the moves stay on record, for a later start that finds the files.
-      if (filesInSight(meeting.id)) await carryOutPlannedMoves(meeting)
+      else if (filesInSight(meeting.id)) await carryOutPlannedMoves(meeting)
       await writes.writeMeetingFiles(meeting)
       void writes.enqueueIndexWrite(oldProject)
       void writes.enqueueIndexWrite(projectOf(meeting))
     }
     writes.meetingQueue.run(meeting.id, task).catch((error) => logFailure(meeting, error))
+  }
+
+  /** No move of the meeting's folder begins until the returned function is called. */
+  function holdFolder(id: string): () => void {
+    const hold = held.get(id) ?? { holders: 0, moveWaits: false }
+    held.set(id, hold)
+    hold.holders += 1
+    return () => {
+      hold.holders -= 1
+      if (hold.holders > 0) return
+      held.delete(id)
+      const meeting = hold.moveWaits && db.get(id)
+      if (meeting) enqueueMove(meeting)
+    }
   }
 
   function commitProject(meetingId: string, project: string): Meeting {
@@ -62,6 +81,19 @@ export function createMoves({ db, layout, writes, audio }: StoreParts) {
   }
 
   return {
+    holdFolder,
+
+    /** Paths into the meeting's folder stay good for as long as `work` lasts. */
+    async withFolderInPlace<T>(id: string, work: () => Promise<T>): Promise<T> {
+      const release = holdFolder(id)
+      try {
+        if (db.folders.nextMove(id)) await writes.meetingQueue.idle(id)
+        return await work()
+      } finally {
+        release()
+      }
+    },
+
     setProject(meetingId: string, project: string): Meeting {
       const oldProject = db.meetingMeta(meetingId)?.project
       const meeting = commitProject(meetingId, project)

@@ -45,11 +45,13 @@ export function openRealMeetingStore({ baseDir, diarizeFn, ...index }: RealMeeti
   return {
     ...edits,
     ...projectEdits(parts, moves, deletion),
-    ...diarization(parts, edits, diarizeFn),
+    ...diarization(parts, edits, moves, diarizeFn),
     ...deferredTranscription(parts, edits),
     ...ghostCleanup(parts, deletion, baseDirExistedAtStartup),
     addNote: (request: AddNoteBufferRequest): Meeting => edits.add(buildNoteMeeting(request)),
     setProject: moves.setProject,
+    holdFolder: moves.holdFolder,
+    withFolderInPlace: moves.withFolderInPlace,
     deleteMeeting: deletion.deleteMeeting,
 
     list: (): Meeting[] => db.list().map(audio.withAudio),

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import fs from 'node:fs'
 import { WORKER_CANCELLED_MSG } from '@kelo/shared-types'
 import { expect, test } from 'vitest'
 import { testFacade } from '../../../../test/support/facade/testFacade.ts'
@@ -24,6 +25,26 @@ test('an audio-only meeting is transcribed once, and its speakers join', async (
   expect(workers.sent('transcribeExisting')).toHaveLength(1)
   expect(workers.sent('diarize')).toHaveLength(1)
   expect(archiveFiles()).toEqual(['audio.wav', 'meeting.md', 'transcript.raw.md'])
+})
+
+test('a meeting that changes its project in mid-run moves once the workers are done', async () => {
+  const { api, kelo, id, transcribe, workers, meetingsDir } = await audioOnlyMeeting()
+  const moveTo = (project: string) => api.setMeetingProject({ meetingId: id, project })
+  const jobId = randomUUID()
+  const releaseDiarizer = workers.hold('diarWorker')
+
+  await moveTo('Альфа')
+  const transcribed = transcribe(jobId)
+  await moveTo('Бета')
+  await transcribed
+  releaseDiarizer()
+  expect((await api.diarize(id, null, jobId)).speakers).toHaveLength(2)
+
+  const splitAgain = api.diarize(id, 1)
+  await moveTo('Гамма')
+  expect((await splitAgain).speakers).toHaveLength(1)
+  await kelo.close()
+  expect(fs.globSync('гамма/*/*/audio.wav', { cwd: meetingsDir })).toHaveLength(1)
 })
 
 test('a crash ends in "error" and a cancel in "none", each without a run left', async () => {

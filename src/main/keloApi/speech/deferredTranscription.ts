@@ -1,4 +1,4 @@
-import type { Meeting, TranscribeProgress } from '@kelo/shared-types'
+import type { TranscribeProgress } from '@kelo/shared-types'
 import type { TranscribeDeferredRequest } from '@kelo/validation'
 import type { RealMeetingStore } from '../../../services/meetingFolder/realMeetingStore.ts'
 import { WORKER_STOPPED_MSG, WorkerCancelledError } from '../../asr/worker/asrHost.ts'
@@ -8,7 +8,12 @@ import type { SpeechJobs } from './speechJobs.ts'
 interface DeferredDeps {
   store: Pick<
     RealMeetingStore,
-    'get' | 'audioPath' | 'setTranscriptStatus' | 'completeDeferredTranscript'
+    | 'get'
+    | 'audioPath'
+    | 'holdFolder'
+    | 'withFolderInPlace'
+    | 'setTranscriptStatus'
+    | 'completeDeferredTranscript'
   >
   jobs: SpeechJobs
   onTranscribeProgress(progress: TranscribeProgress): void
@@ -16,11 +21,18 @@ interface DeferredDeps {
 
 /** Transcribes a meeting that was stored as audio only. */
 export function deferredMembers({ store, jobs, onTranscribeProgress }: DeferredDeps) {
-  async function transcribeStored(
-    { meetingId, jobId }: TranscribeDeferredRequest,
-    wavPath: string,
-  ): Promise<Meeting> {
+  function requireAudio(meetingId: string): string {
+    const wavPath = store.audioPath(meetingId)
+    if (!wavPath) throw new Error(`Kelo: meeting audio not found: ${meetingId}`)
+    return wavPath
+  }
+
+  async function transcribeStored({ meetingId, jobId }: TranscribeDeferredRequest) {
+    const wavPath = requireAudio(meetingId)
     const run = jobs.diarRuns.startDiarRun(wavPath, jobId)
+    // The other worker may come to the recording only after this transcription has ended.
+    const release = store.holdFolder(meetingId)
+    void run.releaseAudio(async () => release())
     onTranscribeProgress({ phase: 'asr', progress: 0 })
 
     const transcript = await jobs.recognizer().transcribeExisting(wavPath, meetingId, jobId)
@@ -39,13 +51,15 @@ export function deferredMembers({ store, jobs, onTranscribeProgress }: DeferredD
       const meeting = requireMeeting(store, meetingId)
       const { transcriptStatus = 'done' } = meeting
       if (transcriptStatus === 'running' || transcriptStatus === 'done') return meeting
-      const wavPath = store.audioPath(meetingId)
-      if (!wavPath) throw new Error(`Kelo: meeting audio not found: ${meetingId}`)
+      requireAudio(meetingId)
 
       store.setTranscriptStatus(meetingId, 'running')
       return jobs.trackDeferred(jobId, meetingId, async (job) => {
         try {
-          return await transcribeStored(request, wavPath)
+          return await store.withFolderInPlace(meetingId, () => {
+            if (job.cancelRequested) throw new WorkerCancelledError()
+            return transcribeStored(request)
+          })
         } catch (error) {
           jobs.diarRuns.abandonDiarRun(jobId)
           // After a deletion, whatever went wrong is the cancel that the deletion asked for.
