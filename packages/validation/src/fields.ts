@@ -21,6 +21,12 @@ export const jobId = uuid
 /** Null lets the speaker separation decide. */
 export const participantCount = z.int().min(1).max(MAX_PARTICIPANTS).nullable()
 
+/** A stored start. A later one has no four-digit year, and its end may be no date at all. */
+export const startInstantMs = z
+  .int()
+  .positive()
+  .max(Date.UTC(9999, 0, 1))
+
 /** A UTC instant with the suffix "Z". */
 export const isoDateTime = z.iso.datetime()
 

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { id, isoCalendarDate, isoDateTime } from '../fields.ts'
+import { id, isoCalendarDate, isoDateTime, startInstantMs } from '../fields.ts'
 import {
   CALENDAR_EVENT_ID_MAX,
   CALENDAR_NAME_MAX,
@@ -79,7 +79,7 @@ export type CalendarUnlinkMeetingRequest = z.output<typeof calendarUnlinkMeeting
 export const calendarUpdateNoteScheduleRequestSchema = z.strictObject({
   meetingId: id,
   /** Null clears the time. */
-  startedAtMs: z.int().positive().nullable(),
+  startedAtMs: startInstantMs.nullable(),
   durationMin: z.int().min(MIN_NOTE_SCHEDULE_MIN).max(MAX_NOTE_DURATION_MIN),
 })
 export type CalendarUpdateNoteScheduleRequest = z.output<

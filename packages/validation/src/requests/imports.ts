@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { calendarEventRefSchema } from '../calendar/requests.ts'
-import { isoCalendarDate, jobId, participantCount, projectName } from '../fields.ts'
+import { isoCalendarDate, jobId, participantCount, projectName, startInstantMs } from '../fields.ts'
 import { FILE_PATH_MAX, MAX_NOTE_DURATION_MIN, MEETING_TITLE_MAX } from '../limits.ts'
 import { text, trimmedText } from '../text.ts'
 
@@ -18,7 +18,7 @@ const importedFile = z.object({
 export const importMediaSchema = importedFile.extend({
   jobId,
   participantCount: participantCount.optional(),
-  startedAtMs: z.int().positive(),
+  startedAtMs: startInstantMs,
   /** False saves the audio alone, to be transcribed later. */
   transcribe: z.boolean().default(true),
 })
@@ -27,7 +27,7 @@ export type ImportMediaRequest = z.output<typeof importMediaSchema>
 export const addNoteSchema = importedFile
   .extend({
     date: isoCalendarDate.optional(),
-    startedAtMs: z.int().positive().optional(),
+    startedAtMs: startInstantMs.optional(),
     durationMin: z.int().min(1).max(MAX_NOTE_DURATION_MIN).optional(),
   })
   .refine(
