@@ -1,34 +1,10 @@
-import type { CalendarConnectRequest } from '@kelo/validation'
-import type { Page } from '@playwright/test'
 import { anEvent } from '../../support/calendar/events.ts'
 import { settingsDialog } from '../settings/dialog.ts'
 import { expect, test } from '../support/test.ts'
 import { usageEvents } from '../support/usageEvents.ts'
-import { calendarScreen, lastWeek } from './screen.ts'
+import { addDialog, calendarScreen, lastWeek, openAddDialog, submitCalendar } from './screen.ts'
 
-const addDialog = (page: Page) => page.getByRole('dialog', { name: 'Добавить календарь' })
 const events = (title: string) => [anEvent({ title, start: lastWeek(2, 10) })]
-
-async function openAddDialog(page: Page) {
-  const { button } = calendarScreen(page)
-  await button('Календари').click()
-  await button('Добавить календарь').click()
-}
-
-async function submit(page: Page, request: CalendarConnectRequest, name = '') {
-  const field = (label: string) => addDialog(page).getByLabel(label)
-  await field('Название').fill(name)
-  if (request.transport === 'ics') {
-    await page.getByRole('radio', { name: 'ICS' }).click()
-    await field('Ссылка на календарь').fill(request.url)
-  } else {
-    await page.getByRole('radio', { checked: true }).press('ArrowRight')
-    await field('Адрес сервера').fill(request.serverUrl)
-    await field('Логин').fill(request.username)
-    await field('Пароль приложения').fill(request.password)
-  }
-  await page.keyboard.press('Enter')
-}
 
 test('calendars are added, hidden, renamed, refreshed and deleted', async ({
   kelo,
@@ -47,7 +23,7 @@ test('calendars are added, hidden, renamed, refreshed and deleted', async ({
     ['Дом', await calendars.feed(events('Ужин'))],
   ] as const) {
     await openAddDialog(page)
-    await submit(page, request, name)
+    await submitCalendar(page, request, name)
     await expect(block(name)).toBeVisible()
     await expect(button('Календари')).toBeFocused()
   }
@@ -58,7 +34,7 @@ test('calendars are added, hidden, renamed, refreshed and deleted', async ({
     ['Спорт', await calendars.feed(events('Бассейн'))],
   ] as const) {
     await settings.button('Добавить календарь').click()
-    await submit(page, request, name)
+    await submitCalendar(page, request, name)
     await expect(settings.dialog.getByRole('listitem').last()).toContainText(name)
     await expect(settings.button('Добавить календарь')).toBeFocused()
     await expect(block(name)).toBeVisible()
@@ -115,20 +91,20 @@ test('each refusal has its own text, and gives away nothing that was typed', asy
   await openAddDialog(page)
 
   const { request: account } = await calendars.account()
-  await submit(page, { ...account, password: 'typed-password' })
+  await submitCalendar(page, { ...account, password: 'typed-password' })
   await expect(alert).toHaveText('Логин или пароль приложения не подошёл')
   await expect(page.getByLabel('Пароль приложения')).toBeFocused()
   await expect(page.getByLabel('Пароль приложения')).toBeEmpty()
   await expect(page.getByLabel('Логин')).toHaveValue(account.username)
 
-  await submit(page, { transport: 'ics', url: 'http://example.com/typed-token.ics' })
+  await submitCalendar(page, { transport: 'ics', url: 'http://example.com/typed-token.ics' })
   await expect(alert).toHaveText('Поддерживаются только защищённые адреса (https)')
-  await submit(page, { transport: 'ics', url: 'https://127.0.0.1/typed-token.ics' })
+  await submitCalendar(page, { transport: 'ics', url: 'https://127.0.0.1/typed-token.ics' })
   await expect(alert).toHaveText('Этот адрес недоступен для подключения')
 
   for (let count = 0; count < 10; count += 1) await calendars.connectFeed(bridge.keloCalendar)
   const eleventh = await calendars.feed()
-  await submit(page, eleventh.request, 'typed-name')
+  await submitCalendar(page, eleventh.request, 'typed-name')
   await expect(alert).toContainText('можно подключить не больше 10 календарей')
 
   await page.keyboard.press('Escape')

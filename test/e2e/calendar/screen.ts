@@ -1,3 +1,4 @@
+import type { CalendarConnectRequest } from '@kelo/validation'
 import { expect, type Locator, type Page } from '@playwright/test'
 import { addDays, startOfWeekMonday } from '../../../src/shared/localDays.ts'
 import { named } from '../support/controls.ts'
@@ -46,4 +47,27 @@ export function calendarScreen(page: Page) {
       await page.keyboard.press('Enter')
     },
   }
+}
+
+export const addDialog = (page: Page) => page.getByRole('dialog', { name: 'Добавить календарь' })
+
+export async function openAddDialog(page: Page) {
+  const { button } = calendarScreen(page)
+  await button('Календари').click()
+  await button('Добавить календарь').click()
+}
+
+export async function submitCalendar(page: Page, request: CalendarConnectRequest, name = '') {
+  const field = (label: string) => addDialog(page).getByLabel(label)
+  await field('Название').fill(name)
+  if (request.transport === 'ics') {
+    await page.getByRole('radio', { name: 'ICS' }).click()
+    await field('Ссылка на календарь').fill(request.url)
+  } else {
+    await page.getByRole('radio', { checked: true }).press('ArrowRight')
+    await field('Адрес сервера').fill(request.serverUrl)
+    await field('Логин').fill(request.username)
+    await field('Пароль приложения').fill(request.password)
+  }
+  await page.keyboard.press('Enter')
 }

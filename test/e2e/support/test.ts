@@ -15,7 +15,7 @@ interface Fixtures {
   /** An installation of the test's own, with its own profile and port. */
   kelo: Installation
   /** `models.env` starts Kelo without any model, and with the local host as their source. */
-  models: Pick<ModelHost, 'setFault'> & { env: NodeJS.ProcessEnv }
+  models: Pick<ModelHost, 'setFault' | 'requests'> & { env: NodeJS.ProcessEnv }
   /** Uncaught errors of either process, and policy violations. Any that remain fail the test. */
   faults: { tolerate(pattern: RegExp): void }
 }
@@ -52,7 +52,7 @@ export const test = base.extend<Fixtures>({
   async models({ kelo }, use) {
     const host = await startModelHost()
     const env = { ...host.env, KELO_MODELS_DIR: writeGeneratedPins(kelo.scratch('pins')) }
-    await use({ setFault: host.setFault, env })
+    await use({ setFault: host.setFault, requests: host.requests, env })
     await host.close()
   },
 

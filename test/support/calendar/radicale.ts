@@ -33,8 +33,8 @@ function launch(folder: string, usersFile: string) {
   })
   const exited = new Promise((resolve) => child.once('close', resolve))
 
+  let log = ''
   const port = new Promise<number>((resolve, reject) => {
-    let log = ''
     child.stderr.setEncoding('utf8').on('data', (text: string) => {
       log += text
       const listening = /Listening on '.*:(\d+)'/.exec(log)
@@ -43,7 +43,7 @@ function launch(folder: string, usersFile: string) {
     child.once('error', () => reject(new Error('The calendar tests need `radicale` on the PATH')))
     void exited.then(() => reject(new Error(`Radicale did not start:\n${log}`)))
   })
-  return { child, exited, port }
+  return { child, exited, port, log: () => log }
 }
 
 /** A real CalDAV server with TLS and passwords, reached through `testNetwork`. */
@@ -53,7 +53,7 @@ export async function startRadicale() {
   const passwords = new Map<string, string>()
   const http = createSafeHttp(testNetwork)
   fs.writeFileSync(usersFile, '')
-  const { child, exited, port } = launch(folder, usersFile)
+  const { child, exited, port, log } = launch(folder, usersFile)
   const serverUrl = `https://${HOST}:${await port}/`
 
   /** An account with one calendar. */
@@ -87,6 +87,8 @@ export async function startRadicale() {
 
   return {
     addAccount,
+    /** Names each request's method and address. */
+    log,
     async close(): Promise<void> {
       child.kill('SIGKILL')
       await exited
