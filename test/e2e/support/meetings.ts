@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import fs from 'node:fs'
 import type { Meeting } from '@kelo/shared-types'
 import { expect, type Page } from '@playwright/test'
+import type { KeloApi } from '../../../src/shared/api/index.ts'
 import { DEFAULT_PROJECT_NAME } from '../../../src/shared/meetings/projects.ts'
 import {
   SAMPLE_SCRIPT,
@@ -12,6 +13,10 @@ import { mainScreen } from './controls.ts'
 import type { Installation, RunningKelo } from './kelo.ts'
 
 // Seeding goes past the page's state: reload the page afterwards, so that it lists the new entries.
+
+interface Seeder {
+  bridge: { kelo: Pick<KeloApi, 'importMedia' | 'diarize' | 'addNote'> }
+}
 
 interface MeetingSeed {
   title?: string
@@ -26,7 +31,7 @@ interface MeetingSeed {
 /** Imports a generated recording; by default the sample of two voices, split by speakers. */
 export async function seedMeeting(
   kelo: Installation,
-  { bridge }: RunningKelo,
+  { bridge }: Seeder,
   seed: MeetingSeed = {},
 ): Promise<Meeting> {
   const { title = 'Планёрка', project = DEFAULT_PROJECT_NAME, upTo = 'speakers' } = seed
@@ -48,7 +53,7 @@ interface DocumentSeed {
 /** Imports a Markdown document. */
 export function seedDocument(
   kelo: Installation,
-  { bridge }: RunningKelo,
+  { bridge }: Seeder,
   { title, text, project = DEFAULT_PROJECT_NAME, date }: DocumentSeed,
 ): Promise<Meeting> {
   const path = kelo.scratch(`${randomUUID()}.md`)
