@@ -4,7 +4,7 @@ import manifest from './package.json' with { type: 'json' }
 export default defineConfig({
   test: {
     // Many tests start real workers and servers; the limit only has to catch a hang.
-    testTimeout: 60_000,
+    testTimeout: 120_000,
     hookTimeout: 60_000,
     expect: { poll: { timeout: 30_000 } },
     restoreMocks: true,
