@@ -7,6 +7,7 @@ import { LAUNCH_REVIEW, showcaseTime } from '../../support/showcase/meetings.ts'
 import { agentPanel } from '../agent/panel.ts'
 import { calendarScreen } from '../calendar/screen.ts'
 import { expectAccessible } from '../support/accessibility.ts'
+import { named } from '../support/controls.ts'
 import { floatingCard } from '../support/imports.ts'
 import { openMeeting, seedDocument, seedMeeting } from '../support/meetings.ts'
 import { prepareCapture, recordButton, startRecording } from '../support/recording.ts'
@@ -20,8 +21,9 @@ const OPTIONS = { locale: 'en', theme: 'system' } as const
 test.slow()
 
 function tourOf(page: Page) {
-  const named = (role: Parameters<Page['getByRole']>[0]) => (name: string) =>
-    page.getByRole(role, { name, exact: true }).last()
+  // A dialog comes after the screen that it covers, so the last match is the one in front.
+  const front = (role: Parameters<typeof named>[0]) => (name: string) =>
+    named(role, page)(name).last()
   const dialog = page.getByRole('dialog').last()
 
   /** Audits the view in both themes, once its landmark shows. */
@@ -40,9 +42,9 @@ function tourOf(page: Page) {
     see,
     dialog,
     menu: page.getByRole('menu'),
-    button: named('button'),
-    item: named('menuitem'),
-    tab: named('tab'),
+    button: front('button'),
+    item: front('menuitem'),
+    tab: front('tab'),
     mark: (name: string) => page.locator(`[data-coach=${name}]`),
     /** Opens a dialog or a pop-up, audits it and closes it again. */
     async peek(view: string, opener: Locator, opened = dialog) {
