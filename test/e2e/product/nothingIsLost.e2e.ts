@@ -83,7 +83,7 @@ async function workUntilKilled(scene: Scene, seed: string, mishap: keyof typeof 
 
   if (mishap !== 'nothing') return
   // One front deletes meetings that another is still working on.
-  const expected = new RegExp(`${SOCKET_CLOSED}|not found|cancelled|No speakers came`, 'i')
+  const expected = new RegExp(`${SOCKET_CLOSED}|meeting not found`, 'i')
   expect(refusals.filter((refusal) => !expected.test(refusal))).toEqual([])
 }
 
