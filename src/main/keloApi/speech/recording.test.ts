@@ -174,7 +174,7 @@ describe('a recording is never lost', () => {
     const { api, aStop } = testFacade()
     const stop = aStop()
     fs.rmSync(stop.wavPath)
-    await expect(api.saveRecordingAudioOnly(stop)).rejects.toThrow(/^ENOENT.*'$/)
+    await expect(api.saveRecordingAudioOnly(stop)).rejects.toThrow(/^ENOENT.*copyfile$/)
   })
 })
 
