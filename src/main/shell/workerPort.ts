@@ -20,8 +20,9 @@ export function connectToParent(): WorkerPort {
     }
   }
 
-  // Electron ends its utility processes with the application; Node leaves orphans running.
-  process.on('disconnect', () => process.exit(0))
+  // Electron ends its utility processes with the application; Node leaves orphans running. An
+  // orderly exit can wait for ever on a background thread, and nobody is left to end it then.
+  process.on('disconnect', () => process.kill(process.pid, 'SIGKILL'))
   return {
     post: (message) => process.send?.(message),
     onMessage: (listener) => process.on('message', listener),
