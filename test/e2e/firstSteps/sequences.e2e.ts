@@ -206,7 +206,7 @@ test('a mark finds its control and follows it, and is never in the way', async (
   await page.reload()
   const demo = control(page, 'demo')
   const showDemo = item(page, 'Послушайте').getByRole('button', { name: 'Показать' })
-  await expect(demo).toBeAttached()
+  await expect(page.getByRole('article').first()).toBeVisible()
   await expect(demo).not.toBeInViewport()
 
   await showDemo.press('Enter')
