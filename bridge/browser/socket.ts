@@ -11,6 +11,25 @@ import { createListeners } from '../../src/shared/listeners.ts'
 
 const HOST_GONE = 'Kelo: the main process is no longer running'
 
+const PARCEL_BYTES = 1024 * 1024
+
+/**
+ * A browser's socket takes seconds for an hour's tracks, which HTTP carries in a fraction of that.
+ * Gives what the socket is to send in the frame's place.
+ */
+async function sendAhead(frame: Uint8Array<ArrayBuffer>): Promise<Uint8Array<ArrayBuffer>> {
+  const name = crypto.randomUUID()
+  const arrived = await fetch(HOST_PATHS.parcel + name, {
+    method: 'PUT',
+    body: new Blob([frame]),
+  }).then(
+    ({ ok }) => ok,
+    // The slow way still works.
+    () => false,
+  )
+  return arrived ? encodeFrame({ kind: 'parcel', name } satisfies PageMessage) : frame
+}
+
 /** The page's end of the socket to the browser host. */
 export function connectToHost(prompts: PagePrompts) {
   const socket = new WebSocket(HOST_PATHS.socket)
@@ -22,7 +41,9 @@ export function connectToHost(prompts: PagePrompts) {
   function post(message: PageMessage): void {
     // Encoded now, as Electron copies a payload at the call.
     const frame = encodeFrame(message)
-    outbox = outbox.then(() => socket.send(frame))
+    outbox = outbox.then(async () =>
+      socket.send(frame.length < PARCEL_BYTES ? frame : await sendAhead(frame)),
+    )
   }
 
   async function answerPrompt(id: number, name: keyof PagePrompts, argument: unknown) {

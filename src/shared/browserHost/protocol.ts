@@ -4,6 +4,7 @@ export const HOST_PATHS = {
   bridge: '/.host/bridge.js',
   socket: '/.host/socket',
   audio: '/.host/audio/',
+  parcel: '/.host/parcel/',
   upload: '/.host/upload/',
   download: '/.host/download/',
 } as const
@@ -38,6 +39,8 @@ export type PageMessage =
   | { kind: 'send'; channel: string; payload: unknown }
   | { kind: 'answer'; id: number; outcome: Outcome }
   | { kind: 'loaded' }
+  /** Stands for a large message that has been sent ahead over HTTP. */
+  | { kind: 'parcel'; name: string }
 
 export type HostMessage =
   | { kind: 'answer'; id: number; outcome: Outcome }

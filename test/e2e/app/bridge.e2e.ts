@@ -182,3 +182,24 @@ test('for a person, picking, saving and copying go through the browser', async (
   await bridge.keloClipboard.writeText('Скопировано')
   expect(await page.evaluate(() => navigator.clipboard.readText())).toBe('Скопировано')
 })
+
+test('a large request arrives whole, and ahead of the small one after it', async ({
+  kelo,
+  page,
+}) => {
+  const { host } = await kelo.launch()
+  const repeats = 500_000
+
+  await page.evaluate(
+    ({ objects: { keloClipboard }, repeats }) =>
+      Promise.all([
+        keloClipboard.writeText('слово'.repeat(repeats)),
+        keloClipboard.writeText('after'),
+      ]),
+    { objects: await objectsOf(page), repeats },
+  )
+
+  const [large, small] = (await host.seen()).clipboard
+  expect(large?.text === 'слово'.repeat(repeats)).toBe(true)
+  expect(small?.text).toBe('after')
+})

@@ -79,7 +79,14 @@ export function createBrowserShell(options: BrowserShellOptions) {
       const { platform } = desktop.machine
       entryUrl = await startServer({
         portFile: hostFiles().port,
-        answer: createRoutes({ platform, bridgeScript, handlers, transfers, page }),
+        answer: createRoutes({
+          platform,
+          bridgeScript,
+          handlers,
+          transfers,
+          page,
+          keepParcel: link.keepParcel,
+        }),
         onSocket: link.accept,
       })
     },

@@ -1,3 +1,4 @@
+import type { Readable } from 'node:stream'
 import type { WebSocket } from 'ws'
 import {
   createPendingCalls,
@@ -27,6 +28,7 @@ type Handler = (sender: Sender, payload: unknown) => unknown
 export function createPageLink({ sender, onConnected, onLoaded }: PageLinkDeps) {
   const handlers = new Map<string, Handler>()
   const listeners = new Map<string, Handler>()
+  const parcels = new Map<string, Uint8Array>()
   /** The tab that asked for something last comes last; it is the one that the user is looking at. */
   const pages = new Set<Page>()
 
@@ -52,9 +54,17 @@ export function createPageLink({ sender, onConnected, onLoaded }: PageLinkDeps) 
         return listeners.get(message.channel)?.(sender(), message.payload)
       case 'answer':
         return page.prompts.settle(message.id, message.outcome)
+      case 'parcel':
+        return receiveParcel(page, message.name)
       case 'loaded':
         return onLoaded()
     }
+  }
+
+  function receiveParcel(page: Page, name: string): unknown {
+    const frame = parcels.get(name)
+    parcels.delete(name)
+    return frame && receive(page, decodeFrame(frame) as PageMessage)
   }
 
   function accept(socket: WebSocket): void {
@@ -106,6 +116,10 @@ export function createPageLink({ sender, onConnected, onLoaded }: PageLinkDeps) 
 
   return {
     accept,
+    async keepParcel(name: string, body: Readable): Promise<Response> {
+      parcels.set(name, Buffer.concat(await body.toArray()))
+      return new Response(null, { status: 204 })
+    },
     requests,
     prompts,
     hasPage: () => pages.size > 0,

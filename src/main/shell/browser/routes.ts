@@ -11,6 +11,7 @@ interface RouteDeps {
   bridgeScript: string
   handlers: ReadonlyMap<string, SchemeHandler>
   transfers: Transfers
+  keepParcel(name: string, body: IncomingMessage): Promise<Response>
   /** What the window was told to load, and with which arguments. */
   page(): { origin: string; launchArguments: string[] } | undefined
 }
@@ -29,7 +30,9 @@ async function withBridge(answer: Response): Promise<Response> {
 }
 
 /** Answers an admitted HTTP request with what Electron would have got from the URL schemes. */
-export function createRoutes({ platform, bridgeScript, handlers, transfers, page }: RouteDeps) {
+export function createRoutes(deps: RouteDeps) {
+  const { platform, bridgeScript, handlers, transfers, keepParcel, page } = deps
+
   function load(url: string, { headers: { range, accept } }: IncomingMessage): Promise<Response> {
     const request = new Request(url, {
       headers: { ...(range && { range }), ...(accept && { accept }) },
@@ -60,6 +63,7 @@ export function createRoutes({ platform, bridgeScript, handlers, transfers, page
     const below = (prefix: string) => url.startsWith(prefix) && url.slice(prefix.length)
     const audio = below(HOST_PATHS.audio)
     const upload = request.method === 'PUT' && below(HOST_PATHS.upload)
+    const parcel = request.method === 'PUT' && below(HOST_PATHS.parcel)
     const download = below(HOST_PATHS.download)
 
     if (url === HOST_PATHS.bridge) return bridge(shown.launchArguments)
@@ -67,6 +71,7 @@ export function createRoutes({ platform, bridgeScript, handlers, transfers, page
     if (url === '/favicon.ico') return new Response(null, { status: 204 })
     if (audio) return load(MEETING_AUDIO_BASE + audio, request)
     if (upload) return transfers.receive(upload, request)
+    if (parcel) return keepParcel(parcel, request)
     if (download) return transfers.serve(download)
     return withBridge(await load(shown.origin + url, request))
   }
