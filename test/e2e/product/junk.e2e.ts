@@ -87,12 +87,14 @@ test('junk on every channel ends nothing, damages nothing and reaches no file ou
     invitee: INVITEE,
     files,
   })
+  fs.mkdirSync(path.dirname(stopped), { recursive: true })
   const junk = junkValues(decoy)
   const outside = () => filesIn(kelo.scratch(''), [archive, kelo.userData, kelo.downloadsDir])
   const outsideBefore = outside()
 
   async function refusalOf(channel: string, payload: unknown): Promise<string> {
-    if (!fs.existsSync(stopped)) fs.cpSync(audio, stopped)
+    // Not a copy, whose last step fails when Kelo has just deleted the file after an earlier request.
+    if (!fs.existsSync(stopped)) fs.writeFileSync(stopped, fs.readFileSync(audio))
     return app.request(channel, payload).then(() => '', errorMessage)
   }
 
