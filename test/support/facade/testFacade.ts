@@ -66,7 +66,6 @@ export function testInstallation() {
     meetingsDir,
     scratch,
     tempFiles: () => filesUnder(systemTemp),
-    archiveFiles: () => filesUnder(meetingsDir).filter((name) => name !== 'index.md'),
     unsavedFiles: () => filesUnder(path.join(userDataDir, 'unsaved-recordings')),
 
     /** Puts a file in the folder's place, which stops even an administrator from writing there. */
@@ -99,7 +98,20 @@ export function testInstallation() {
 
   return {
     ...files,
-    launch: (options: FacadeOptions = {}) => ({ ...files, ...launch(base, options) }),
+
+    launch(options: FacadeOptions = {}) {
+      const app = launch(base, options)
+      return {
+        ...files,
+        ...app,
+
+        /** The meetings' files are written in the background, so only a closed archive is whole. */
+        async archiveAfterClose(): Promise<string[]> {
+          await app.kelo.close()
+          return filesUnder(meetingsDir).filter((name) => name !== 'index.md')
+        },
+      }
+    },
 
     async seed(...meetings: Meeting[]): Promise<void> {
       const store = openRealMeetingStore({ baseDir: meetingsDir, dbDir: userDataDir })

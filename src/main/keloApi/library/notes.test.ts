@@ -18,9 +18,9 @@ test.each([
   ['large.md', Buffer.alloc(LIMIT + 1, 'a'), 'Файл документа слишком большой (более 2 МБ)'],
   ['wide.md', Buffer.from([0xff, 0xfe, 0, 1]), 'Файл не в кодировке UTF-8'],
 ])('%s is refused, and nothing is stored', async (name, content, message) => {
-  const { api, aNote, archiveFiles } = testFacade()
+  const { api, aNote, archiveAfterClose } = testFacade()
 
   await expect(api.addNote(aNote(name, content))).rejects.toThrow(message)
 
-  expect([await api.listMeetings(), archiveFiles()]).toEqual([[], []])
+  expect([await api.listMeetings(), await archiveAfterClose()]).toEqual([[], []])
 })

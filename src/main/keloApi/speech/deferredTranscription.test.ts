@@ -13,7 +13,7 @@ async function audioOnlyMeeting() {
 }
 
 test('an audio-only meeting is transcribed once, and its speakers join', async () => {
-  const { api, id, transcribe, workers, archiveFiles } = await audioOnlyMeeting()
+  const { api, id, transcribe, workers, archiveAfterClose } = await audioOnlyMeeting()
   const jobId = randomUUID()
 
   const first = transcribe(jobId)
@@ -24,7 +24,7 @@ test('an audio-only meeting is transcribed once, and its speakers join', async (
 
   expect(workers.sent('transcribeExisting')).toHaveLength(1)
   expect(workers.sent('diarize')).toHaveLength(1)
-  expect(archiveFiles()).toEqual(['audio.wav', 'meeting.md', 'transcript.raw.md'])
+  expect(await archiveAfterClose()).toEqual(['audio.wav', 'meeting.md', 'transcript.raw.md'])
 })
 
 test('a meeting that changes its project in mid-run moves once the workers are done', async () => {
@@ -65,7 +65,7 @@ test('a crash ends in "error" and a cancel in "none", each without a run left', 
 })
 
 test('deleting a meeting in mid-run cancels its jobs alone, and nothing is written back', async () => {
-  const { api, kelo, id, transcribe, aStop, archiveFiles } = await audioOnlyMeeting()
+  const { api, id, transcribe, aStop, archiveAfterClose } = await audioOnlyMeeting()
   const cancelled = expect(transcribe()).rejects.toThrow(WORKER_CANCELLED_MSG)
   const other = api.transcribe(aStop({ title: 'Другая' }))
 
@@ -73,8 +73,7 @@ test('deleting a meeting in mid-run cancels its jobs alone, and nothing is writt
 
   await Promise.all([cancelled, other])
   expect(await api.listMeetings()).toMatchObject([{ title: 'Другая' }])
-  await kelo.close()
-  expect(archiveFiles()).toEqual(['audio.wav', 'meeting.md', 'transcript.raw.md'])
+  expect(await archiveAfterClose()).toEqual(['audio.wav', 'meeting.md', 'transcript.raw.md'])
 })
 
 test('deleting a project cancels the jobs of its meetings', async () => {

@@ -62,8 +62,7 @@ test.each([
     expect(await join()).toMatchObject({ diarizationStatus: 'none' })
   } else {
     await expect(join()).rejects.toThrow(`Meeting not found: ${id}`)
-    await kelo.close()
-    expect(app.archiveFiles()).toEqual([])
+    expect(await app.archiveAfterClose()).toEqual([])
   }
 })
 

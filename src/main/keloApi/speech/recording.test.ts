@@ -75,8 +75,7 @@ test('two tracks become a searchable meeting whose speakers follow its transcrip
   expect(app.onOpenMeeting).toHaveBeenCalledWith(plain.id)
 
   await expect.poll(app.tempFiles).toEqual([])
-  await kelo.close()
-  expect(app.archiveFiles()).toEqual(['audio.wav', 'meeting.md', 'transcript.raw.md'])
+  expect(await app.archiveAfterClose()).toEqual(['audio.wav', 'meeting.md', 'transcript.raw.md'])
 })
 
 test('an audio-only stop needs no worker, and two at once stay two meetings', async () => {
@@ -89,8 +88,12 @@ test('an audio-only stop needs no worker, and two at once stay two meetings', as
   expect(await api.meetingAudioDuration(saved[0]?.id ?? '')).toBe(11)
   expect(workers.started).toEqual([])
   expect(app.tempFiles()).toEqual([])
-  await kelo.close()
-  expect(app.archiveFiles()).toEqual(['audio.wav', 'audio.wav', 'meeting.md', 'meeting.md'])
+  expect(await app.archiveAfterClose()).toEqual([
+    'audio.wav',
+    'audio.wav',
+    'meeting.md',
+    'meeting.md',
+  ])
 })
 
 test('a path outside the recordings folder is refused and left alone', async () => {
