@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto'
 import fs from 'node:fs'
 import path from 'node:path'
 import { MODEL_LAYOUT, MODEL_NAMES, perModel } from '../../../src/main/models/layout.ts'
+import { buildManifests, manifestFingerprint } from '../../../src/main/models/manifest.ts'
 import { type ModelPins, PINS_FILE_NAME, readPinsFile } from '../../../src/main/models/pins.ts'
 import { cachedFolder } from '../cachedFolder.ts'
 import { writeAsrModel } from './asrModel.ts'
@@ -12,16 +13,21 @@ const WRITERS = { asr: writeAsrModel, diar: writeDiarModel, embedding: writeEmbe
 const SOURCES = [
   ...fs.globSync('*.ts', { cwd: import.meta.dirname }).sort(),
   '../../../src/main/models/layout.ts',
+  '../../../src/main/models/manifest.ts',
 ].map((file) => path.join(import.meta.dirname, file))
 
-/** The three generated models with their pins, shared by all tests: for reading only. */
+/**
+ * The three generated models with their pins, shared by all tests: for reading only. They are
+ * marked as verified, so that no launch writes there and each finds them in the same state.
+ */
 export function generatedModelsDir(): string {
   return cachedFolder('models', SOURCES, generate)
 }
 
-/** Makes `root` a folder of ready models, fit for `KELO_MODELS_DIR`. Returns `root`. */
+/** Fills `root` with models that nobody has verified yet, fit for `KELO_MODELS_DIR`. Returns it. */
 export function writeGeneratedModels(root: string): string {
   fs.cpSync(generatedModelsDir(), root, { recursive: true })
+  for (const model of MODEL_NAMES) fs.rmSync(path.join(root, MODEL_LAYOUT[model].marker))
   return root
 }
 
@@ -52,4 +58,7 @@ function generate(root: string): void {
     }
   })
   fs.writeFileSync(path.join(root, PINS_FILE_NAME), JSON.stringify(pins))
+  for (const { files, marker } of Object.values(buildManifests('', pins))) {
+    fs.writeFileSync(path.join(root, marker), manifestFingerprint(files))
+  }
 }
