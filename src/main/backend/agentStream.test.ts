@@ -70,11 +70,6 @@ test.each<[string, (backend: StandInBackend) => unknown, string[]]>([
     ['Ответ '],
   ],
   ['agent_stream_interrupted', ({ agent }) => agent.frames({ delta: 'a' }, 'data: {\n\n'), ['a']],
-  [
-    'agent_stream_interrupted',
-    (backend) => backend.once(STREAM).deliver({ cutAt: 45, reset: true }),
-    ['Ответ '],
-  ],
   ['llm_unavailable', ({ agent }) => agent.reply({ error: 'llm_unavailable' }), []],
   ['Kelo: /agent/stream response has no body', (backend) => backend.once(STREAM).answer(204), []],
   [
@@ -91,6 +86,18 @@ test.each<[string, (backend: StandInBackend) => unknown, string[]]>([
   const { deltas, outcome } = ask(client)
   await expect(outcome).rejects.toMatchObject({ message })
   expect(deltas).toEqual(delivered)
+})
+
+test('is interrupted when the connection breaks in the middle of an answer', async () => {
+  const { backend, client } = await signedInCloud()
+  const stream = backend.agent.live()
+  stream.send({ delta: 'Hello' })
+  const { deltas, started, outcome } = ask(client)
+  await started
+  stream.reset()
+
+  await expect(outcome).rejects.toMatchObject({ message: 'agent_stream_interrupted' })
+  expect(deltas).toEqual(['Hello'])
 })
 
 test('ends as aborted when it is cancelled in the middle of an answer', async () => {
