@@ -126,7 +126,7 @@ describe('at its deadline', () => {
     await held.arrived
     const fetched = vi.spyOn(globalThis, 'fetch')
     const restored = client.restore(8000)
-    await vi.waitFor(() => expect(fetched).toHaveResolved())
+    await expect.poll(() => fetched).toHaveResolved()
     passDeadline()
 
     expect(await restored).toBe('timeout')

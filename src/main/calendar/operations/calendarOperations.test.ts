@@ -68,7 +68,7 @@ describe('connecting', () => {
     const name = 'feeds.example.com'
     expect(answer).toEqual({ status: 'connected', connectionId: expect.any(String), name })
     expect(await connection()).toMatchObject({ name, host: name, lastSyncedAt: null })
-    await vi.waitFor(() => expect(push).toHaveBeenCalled())
+    await expect.poll(() => push).toHaveBeenCalled()
     const window = {
       windowStartUtc: '2026-02-08T10:00:00.000Z',
       windowEndUtc: '2026-06-08T10:00:00.000Z',

@@ -154,12 +154,9 @@ test('a second launch hands over its arguments, and the lock is free after a qui
   expect(await newHost(userData, ['kelo', 'a.mp3']).shell.lifecycle.claimSingleInstance()).toBe(
     false,
   )
-  await vi.waitFor(() =>
-    expect(onSecondLaunch).toHaveBeenCalledWith({
-      argv: ['kelo', 'a.mp3'],
-      workingDirectory: '/home/user',
-    }),
-  )
+  await expect
+    .poll(() => onSecondLaunch)
+    .toHaveBeenCalledWith({ argv: ['kelo', 'a.mp3'], workingDirectory: '/home/user' })
 
   first.quit()
   await first.exited
