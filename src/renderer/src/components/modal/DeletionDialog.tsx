@@ -10,7 +10,7 @@ interface DeletionDialogProps {
   onCancel: () => void
 }
 
-/** Asks, and then deletes. Its owner goes away with what was deleted; a failure leaves it open. */
+/** Asks, and then deletes. After a success its owner has to remove it; a failure unlocks it. */
 export function DeletionDialog({ title, sub, onDelete, onCancel }: DeletionDialogProps) {
   const { t } = useTranslation('common')
   const [busy, setBusy] = useState(false)

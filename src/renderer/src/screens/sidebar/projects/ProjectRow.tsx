@@ -34,6 +34,12 @@ export function ProjectRow(props: ProjectRowProps) {
     if (newName && newName !== name) renameProject(name, newName).catch(logFailure('renameProject'))
   }
 
+  async function confirmProjectDelete() {
+    await deleteProject(name).catch(logAndRethrow('deleteProject'))
+    // The row usually goes with its project, but an entry saved meanwhile brings the name back.
+    onActivity(null)
+  }
+
   /** The button takes the focus first, so that the confirmation gives it back there. */
   function leaveMenu(next: RowActivity | null) {
     menuButton.current?.focus()
@@ -100,7 +106,7 @@ export function ProjectRow(props: ProjectRowProps) {
             <DeletionDialog
               title={t('deleteConfirm.title')}
               sub={t('deleteConfirm.sub', { name })}
-              onDelete={() => deleteProject(name).catch(logAndRethrow('deleteProject'))}
+              onDelete={confirmProjectDelete}
               onCancel={() => onActivity(null)}
             />
           </div>,

@@ -1,6 +1,7 @@
 import { fireEvent, screen } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
-import { button } from '../../../../../../test/support/page/controls.ts'
+import { aMeeting } from '../../../../../../test/support/builders.ts'
+import { button, press } from '../../../../../../test/support/page/controls.ts'
 import { lateAnswers } from '../../../../../../test/support/page/lateAnswers.ts'
 import { renderWithApp, settle } from '../../../../../../test/support/page/startApp.tsx'
 import { Sidebar } from '../Sidebar.tsx'
@@ -48,6 +49,15 @@ test('a deletion locks its dialog while it runs, and can be tried again after a 
   fireEvent.click(button('Удалить'))
   await deletions.answer(1, [])
   expect([screen.queryByRole('dialog'), screen.queryByText('А')]).toEqual([null, null])
+})
+
+test('the confirmation closes even when an entry saved meanwhile keeps the project listed', async () => {
+  const { kelo } = await choose('Удалить')
+  kelo.deleteProject.mockResolvedValue([])
+  kelo.listMeetings.mockResolvedValue([aMeeting({ project: 'А' })])
+  await press('Удалить')
+  screen.getByText('А')
+  expect(screen.queryByRole('dialog')).toBeNull()
 })
 
 test.each([undefined, 'Переименовать', 'Удалить'])(
