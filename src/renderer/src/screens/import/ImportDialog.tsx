@@ -15,11 +15,11 @@ export function ImportDialogHost() {
   const file = useAppState((state) => state.importDialog)
   const isCovered = useAppState((state) => state.noteImportDialog !== null)
   // Opening under a note's dialog would take the keyboard from the one that the user sees.
-  const [wasOpen, setWasOpen] = useState(false)
-  const open = file !== null && (wasOpen || !isCovered)
-  if (open !== wasOpen) setWasOpen(open)
+  const [openPath, setOpenPath] = useState<string>()
+  const shown = !isCovered || file?.path === openPath ? file : null
+  if (shown?.path !== openPath) setOpenPath(shown?.path)
 
-  return open && <ImportDialog key={file.path} file={file} />
+  return shown && <ImportDialog key={shown.path} file={shown} />
 }
 
 function ImportDialog({ file }: { file: MediaPreflight }) {

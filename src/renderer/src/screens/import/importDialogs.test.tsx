@@ -110,3 +110,15 @@ test('files that arrive together take turns, and none inherits what was entered 
   expect(title().value).toBe('call')
   expect(document.activeElement).toBe(title())
 })
+
+test('a medium that replaces another under the dialog of a note leaves it the keyboard', async () => {
+  const { drop } = await renderDialogs()
+  drop('first.wav')
+  drop('plan.md')
+  expect(screen.getAllByRole('dialog')).toHaveLength(2)
+
+  drop('second.wav')
+  expect(document.activeElement).toHaveProperty('value', 'plan')
+  await press('Отмена')
+  expect(document.activeElement).toHaveProperty('value', 'second')
+})
