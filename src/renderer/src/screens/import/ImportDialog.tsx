@@ -6,9 +6,10 @@ import type { MediaPreflight } from '../../state/imports/preflight.ts'
 import { readStoredTranscribeOnStop } from '../../state/preferences.ts'
 import { useAppActions, useAppState } from '../../state/useApp.ts'
 import { useOnShown } from '../gate/useOnShown.ts'
+import { EventRow } from './ImportEventRow.tsx'
 import { PreflightFrame } from './PreflightFrame.tsx'
-import { defaultTitle, initialMediaForm, linkedEvent, mediaImportOpts } from './preflightForm.ts'
-import { EventRow, ProjectRow, Row, SwitchRow, TitleRow } from './rows.tsx'
+import { initialMediaForm, linkedEvent, mediaImportOpts } from './preflightForm.ts'
+import { ProjectRow, Row, SwitchRow } from './rows.tsx'
 
 /** Asks how an audio or video file is to be filed, before its import starts. */
 export function ImportDialogHost() {
@@ -44,18 +45,12 @@ function ImportDialog({ file }: { file: MediaPreflight }) {
     <PreflightFrame
       file={file}
       icon="upload"
-      heading={t('eyebrow')}
-      confirmLabel={t('confirm')}
+      wording="importDialog"
+      title={form.title}
+      onTitle={(title) => change({ title })}
       onConfirm={() => confirmImport(mediaImportOpts(file, form))}
       onCancel={cancelImport}
     >
-      <TitleRow
-        label={t('titleLabel')}
-        ariaLabel={t('titleAriaLabel')}
-        placeholder={defaultTitle(file)}
-        value={form.title}
-        onChange={(title) => change({ title })}
-      />
       {event && <EventRow prefill={event} />}
       <Row label={t('dateLabel')}>
         <DateTimeField

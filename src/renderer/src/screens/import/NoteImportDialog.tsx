@@ -4,9 +4,10 @@ import { DateTimeField } from '../../components/dateTime/DateTimeField.tsx'
 import { DurationStepper } from '../../components/steppers/DurationStepper.tsx'
 import type { NotePreflight } from '../../state/imports/preflight.ts'
 import { useAppActions, useAppState } from '../../state/useApp.ts'
+import { EventRow } from './ImportEventRow.tsx'
 import { PreflightFrame } from './PreflightFrame.tsx'
-import { defaultTitle, initialNoteForm, linkedEvent, noteImportOpts } from './preflightForm.ts'
-import { EventRow, ProjectRow, Row, SwitchRow, TitleRow } from './rows.tsx'
+import { initialNoteForm, linkedEvent, noteImportOpts } from './preflightForm.ts'
+import { ProjectRow, Row, SwitchRow } from './rows.tsx'
 
 /** Asks how a text document is to be filed. */
 export function NoteImportDialog() {
@@ -31,18 +32,12 @@ function NoteForm({ file }: { file: NotePreflight }) {
     <PreflightFrame
       file={file}
       icon="doc"
-      heading={t('eyebrow')}
-      confirmLabel={t('confirm')}
+      wording="noteImportDialog"
+      title={form.title}
+      onTitle={(title) => change({ title })}
       onConfirm={() => confirmNoteImport(noteImportOpts(file, form))}
       onCancel={cancelNoteImport}
     >
-      <TitleRow
-        label={t('titleLabel')}
-        ariaLabel={t('titleAriaLabel')}
-        placeholder={defaultTitle(file)}
-        value={form.title}
-        onChange={(title) => change({ title })}
-      />
       {event ? (
         <EventRow prefill={event} />
       ) : (

@@ -68,12 +68,13 @@ export function mediaImportOpts(file: MediaPreflight, form: MediaForm): ConfirmI
 
 export function initialNoteForm(file: NotePreflight, { project, nowMs }: Defaults): NoteForm {
   const { startedAtMs, durationMin = DEFAULT_DURATION_MIN } = file.retry ?? file.prefill ?? {}
+  const nowToMinute = new Date(nowMs).setSeconds(0, 0)
   return {
     title: initialTitle(file),
     project: file.retry?.project ?? project,
     timed: startedAtMs !== undefined,
     dateMs: startedAtMs ?? nowMs,
-    startMs: startedAtMs ?? new Date(nowMs).setSeconds(0, 0),
+    startMs: startedAtMs ?? nowToMinute,
     durationMin,
   }
 }
