@@ -22,6 +22,11 @@ export function usePillCorner() {
   return [corner, setCorner] as const
 }
 
-export function nearestCorner(x: number, y: number, windowW: number, windowH: number): PillCorner {
-  return `${y > windowH / 2 ? 'b' : 't'}${x > windowW / 2 ? 'r' : 'l'}`
+export function nearestCorner(
+  centerX: number,
+  centerY: number,
+  windowW: number,
+  windowH: number,
+): PillCorner {
+  return `${centerY > windowH / 2 ? 'b' : 't'}${centerX > windowW / 2 ? 'r' : 'l'}`
 }
