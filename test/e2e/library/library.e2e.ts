@@ -25,6 +25,10 @@ function storedMeetings(meetingsDir: string): string[] {
     .sort()
 }
 
+/** The files follow the list in the background, and can move while they are being read. */
+const expectStored = (meetingsDir: string, meetings: string[]) =>
+  expect(() => expect(storedMeetings(meetingsDir)).toEqual(meetings)).toPass()
+
 test('a card is renamed and tagged in place, and opens only when it is meant to', async ({
   kelo,
   page,
@@ -97,14 +101,14 @@ test('projects are created, renamed and deleted, and a deletion takes nothing el
   await button(card(page, 'План'), 'удалить запись').click()
   await button(page.getByRole('dialog'), 'Удалить').click()
   await expect(titles(page)).toHaveText(['Отчёт'])
-  expect(storedMeetings(kelo.meetingsDir)).toEqual(['дом: Ремонт', 'офис: Отчёт'])
+  await expectStored(kelo.meetingsDir, ['дом: Ремонт', 'офис: Отчёт'])
 
   await chooseForProject(page, 'Офис', 'Удалить')
   await expect(page.getByRole('dialog')).toContainText('«Офис» и ВСЕ его записи будут удалены')
   await button(page.getByRole('dialog'), 'Удалить').click()
   await expect(titles(page)).toHaveText(['Ремонт'])
-  expect(storedMeetings(kelo.meetingsDir)).toEqual(['дом: Ремонт'])
-  expect(fs.readdirSync(kelo.meetingsDir)).not.toContain('офис')
+  await expectStored(kelo.meetingsDir, ['дом: Ремонт'])
+  await expect.poll(() => fs.readdirSync(kelo.meetingsDir)).not.toContain('офис')
 
   await app.quit()
   await kelo.launch()

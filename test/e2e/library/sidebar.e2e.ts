@@ -1,5 +1,5 @@
 import { expectAccessible } from '../support/accessibility.ts'
-import { button } from '../support/controls.ts'
+import { button, pressKeys } from '../support/controls.ts'
 import { signIn } from '../support/signIn.ts'
 import { expect, test } from '../support/test.ts'
 import { sidebar } from './screen.ts'
@@ -49,33 +49,30 @@ test('the account menu works from the keyboard: theme, news, contacts and signin
   const app = await kelo.launch()
   await signIn(page, app, backend.addAccount())
   const row = button(page, 'Аккаунт')
-  async function press(...keys: string[]) {
-    for (const key of keys) await page.keyboard.press(key)
-  }
 
   await row.press('Enter')
   await expectAccessible(page)
-  await press('Tab', 'Tab', 'Enter')
+  await pressKeys(page, 'Tab', 'Tab', 'Enter')
   await expect(button(page, 'Тема: светлая')).toBeFocused()
   await expect(page.locator('html')).toHaveAttribute('data-theme', 'light')
 
-  await press('Tab', 'Enter')
+  await pressKeys(page, 'Tab', 'Enter')
   const news = page.getByRole('dialog', { name: 'Что нового?' })
   await expect(news.getByRole('heading', { level: 3 }).last()).toHaveText('15 сентября 2026 г.')
   await expect(button(news, 'Закрыть')).toBeFocused()
-  await press('Escape')
+  await pressKeys(page, 'Escape')
   await expect(row).toBeFocused()
 
-  await press('Enter')
+  await pressKeys(page, 'Enter')
   const learnMore = button(page, 'Узнать больше')
   for (const key of ['Escape', 'ArrowLeft']) {
     await learnMore.press('ArrowRight')
     await expect(page.getByRole('menuitem', { name: 'Поддержка' })).toBeFocused()
-    await press(key)
+    await pressKeys(page, key)
     await expect(page.getByRole('menu')).toBeHidden()
     await expect(learnMore).toBeFocused()
   }
-  await press('Enter', 'Enter')
+  await pressKeys(page, 'Enter', 'Enter')
   await expect
     .poll(async () => (await app.host.seen()).openedUrls)
     .toEqual(['mailto:support@example.com'])
