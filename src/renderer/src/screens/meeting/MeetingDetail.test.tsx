@@ -141,6 +141,22 @@ describe('the transcript', () => {
     expect(button('Отменить разбиение по спикерам')).toBeNull()
   })
 
+  test('keeps the number of participants through another tab and a failed split', async () => {
+    const [a, b] = [
+      aDialogue({ diarizationStatus: 'none' }),
+      aDialogue({ diarizationStatus: 'none' }),
+    ]
+    const { actions, kelo } = await show([a, b], { api: { diarize: refuse } })
+    await press('плюс')
+    await press('Аудио', 'tab')
+    await press('Транскрипт', 'tab')
+    await press('Разбить по спикерам')
+    await press('Разбить по спикерам')
+    await act(async () => actions.openMeeting(b.id))
+    await press('Разбить по спикерам')
+    expect(kelo.diarize.mock.calls.map(([, count]) => count)).toEqual([1, 1, null])
+  })
+
   test('that cannot be saved gets no new speaker and no merge', async () => {
     const meeting = aDialogue()
     meeting.segments.push(aSegment({ id: 'g3', speakerId: 's3' }))

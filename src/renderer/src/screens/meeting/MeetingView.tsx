@@ -1,6 +1,6 @@
 import type { Meeting } from '@kelo/shared-types'
 import type { TranscriptEditorHandle } from '@kelo/ui'
-import { useLayoutEffect, useRef } from 'react'
+import { useLayoutEffect, useRef, useState } from 'react'
 import { AnnouncementStripSlot } from '../../announcements/Announcements.tsx'
 import { isDocument, isTranscribed } from '../../lib/meetings/meetingFacts.ts'
 import { AudioPlayer } from './audio/AudioPlayer.tsx'
@@ -28,6 +28,8 @@ export function MeetingView({ meeting, memory }: MeetingViewProps) {
   const tab = useActiveTab(meeting)
   const audio = useMeetingAudio(meeting.id)
   const cast = useCast(meeting)
+  // Held above the tab, so that it lasts through a listen to the audio or a split that fails.
+  const [splitCount, setSplitCount] = useState<number | null>(null)
   useTranscriptSeek({ meeting, page, lastSeek: memory.lastSeek, active: tab !== 'audio' })
 
   // A tab opens at its start, and the tab bar stays where it was pressed.
@@ -57,6 +59,8 @@ export function MeetingView({ meeting, memory }: MeetingViewProps) {
             audioGone={audio.status === 'missing'}
             plainText={memory.plainText}
             onPlainText={memory.setPlainText}
+            splitCount={splitCount}
+            onSplitCount={setSplitCount}
           />
         )}
         {tab === 'notes' && (

@@ -1,6 +1,6 @@
 import type { ModelStatus } from '@kelo/shared-types'
 import { Icon } from '@kelo/ui'
-import { type ReactNode, useState } from 'react'
+import type { ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { ParticipantStepper } from '../../../components/steppers/ParticipantStepper.tsx'
 import type { TextKeyOf } from '../../../i18n/i18n.ts'
@@ -23,10 +23,16 @@ function SplitBar({ label, children }: { label: string; children?: ReactNode }) 
   )
 }
 
-export function SplitOffer({ meetingId }: { meetingId: string }) {
+interface SplitOfferProps {
+  meetingId: string
+  /** Null leaves the number of participants to the split. */
+  count: number | null
+  onCountChange: (count: number | null) => void
+}
+
+export function SplitOffer({ meetingId, count, onCountChange }: SplitOfferProps) {
   const { t } = useTranslation('meetingDetail')
   const { diarizeMeeting } = useAppActions()
-  const [count, setCount] = useState<number | null>(null)
   const state = useAppState((s) => s.modelStatus.state)
 
   if (state !== 'ready') return <SplitBar label={t(WHY_NO_SPLIT[state])} />
@@ -34,7 +40,7 @@ export function SplitOffer({ meetingId }: { meetingId: string }) {
     <SplitBar label={t('participantsFieldLabel')}>
       <ParticipantStepper
         value={count}
-        onChange={setCount}
+        onChange={onCountChange}
         autoLabel={t('participantsAuto')}
         decrementAriaLabel={t('decreaseParticipants')}
         incrementAriaLabel={t('increaseParticipants')}

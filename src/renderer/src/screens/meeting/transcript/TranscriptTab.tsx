@@ -24,6 +24,8 @@ interface TranscriptTabProps {
   audioGone: boolean
   plainText: boolean
   onPlainText: (on: boolean) => void
+  splitCount: number | null
+  onSplitCount: (count: number | null) => void
 }
 
 export function TranscriptTab(props: TranscriptTabProps) {
@@ -32,7 +34,8 @@ export function TranscriptTab(props: TranscriptTabProps) {
 }
 
 function TranscriptSheet(props: TranscriptTabProps) {
-  const { meeting, cast, editor, audioGone, plainText, onPlainText } = props
+  const { meeting, cast, editor, audioGone, plainText, onPlainText, splitCount, onSplitCount } =
+    props
   const { t } = useTranslation('meetingDetail')
   const splitting = useAppState((s) => isSplitUnderWay(meeting, s))
   const splittingByItself = useAppState((s) => isSplitAutomatic(meeting, s))
@@ -89,7 +92,9 @@ function TranscriptSheet(props: TranscriptTabProps) {
         </>
       }
     >
-      {canSplit && <SplitOffer meetingId={meeting.id} />}
+      {canSplit && (
+        <SplitOffer meetingId={meeting.id} count={splitCount} onCountChange={onSplitCount} />
+      )}
       {splitWaiting && <QueuedSplit meetingId={meeting.id} />}
       {body()}
       {editing.failed && <SheetAlert>{t('saveTranscriptError')}</SheetAlert>}
