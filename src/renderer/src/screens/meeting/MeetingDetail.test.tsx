@@ -35,6 +35,12 @@ function show(meetings: Meeting[], { api, state }: AppSetup = {}) {
 
 const button = (name: string) => screen.queryByRole<HTMLButtonElement>('button', { name })
 const refuse = () => Promise.reject(new Error('refused'))
+const signedIn = {
+  getAuth: async () => anAccount(),
+  listTemplates: async () => [
+    { id: 't', name: 'Стандарт', desc: '', structure: '', builtin: true },
+  ],
+}
 
 test('a document has two tabs, and leaves one that it lacks', async () => {
   const { state } = await show([aDialogue({ kind: 'note' })], { state: { meetingTab: 'audio' } })
@@ -184,9 +190,8 @@ test('a summary waits for the text, and is counted as viewed once', async () => 
     aDialogue({ summaryGenerated: true, summaryMd: 'Итоги' }),
     aDialogue({ transcriptStatus: 'none' }),
   ]
-  const templates = [{ id: 't', name: 'Стандарт', desc: '', structure: '', builtin: true }]
   const { store, events } = await show([a, b], {
-    api: { getAuth: async () => anAccount(), listTemplates: async () => templates },
+    api: signedIn,
     state: { meetingTab: 'summary' },
   })
   act(() => store.set({ selectedMeetingId: b.id }))
@@ -195,6 +200,19 @@ test('a summary waits for the text, and is counted as viewed once', async () => 
 
   act(() => store.set({ selectedMeetingId: a.id }))
   expect(events().filter(([name]) => name === 'summary_viewed')).toHaveLength(1)
+})
+
+test('the question before a new summary stays across tabs, but not across meetings', async () => {
+  const [a, b] = [aDialogue({ summaryGenerated: true, summaryMd: 'Итоги' }), aDialogue()]
+  const { actions } = await show([a, b], { api: signedIn, state: { meetingTab: 'summary' } })
+  await press('Пересоздать саммари')
+  act(() => actions.setMeetingTab('transcript'))
+  expect(screen.getByRole('dialog', { name: 'Пересоздать саммари?' })).toBeDefined()
+
+  for (const { id } of [b, a]) {
+    await act(async () => actions.openMeeting(id))
+    expect(screen.queryByRole('dialog')).toBeNull()
+  }
 })
 
 describe('the audio card', () => {

@@ -2,10 +2,20 @@ import { useTranslation } from 'react-i18next'
 import { ConsentDialog } from '../../../components/cloud/ConsentDialog.tsx'
 import { FloatingCard } from '../../../components/progress/FloatingCard.tsx'
 import { ProgressCard } from '../../../components/progress/ProgressCard.tsx'
+import { RegenerateDialog } from './RegenerateDialog.tsx'
 import type { GenerationProps } from './useSummaryGeneration.ts'
 
-/** The consent dialog and the pill, by which a generation is followed from any tab. */
-export function GenerationOverlays({ meeting, generation }: GenerationProps) {
+/** The dialogs and the pill of a generation, which stay whichever tab is shown. */
+export function GenerationOverlays(props: GenerationProps) {
+  return (
+    <>
+      <PhaseOverlay {...props} />
+      {props.generation.asksToRegenerate && <RegenerateDialog {...props} />}
+    </>
+  )
+}
+
+function PhaseOverlay({ meeting, generation }: GenerationProps) {
   const { t } = useTranslation('meetingDetail')
   const { phase } = generation
 

@@ -5,13 +5,12 @@ import { IncludeNotesSwitch, TemplateChips } from './GenerationChoices.tsx'
 import type { GenerationProps } from './useSummaryGeneration.ts'
 
 /** The template chosen here serves this one generation. */
-export function RegenerateDialog(props: GenerationProps & { onClose: () => void }) {
-  const { meeting, generation, onClose } = props
+export function RegenerateDialog({ meeting, generation }: GenerationProps) {
   const { t } = useTranslation(['meetingDetail', 'common'])
   const [templateId, setTemplateId] = useState(generation.templateId)
 
   function regenerate() {
-    onClose()
+    generation.closeRegenerate()
     if (templateId) void generation.start(meeting, templateId)
   }
 
@@ -24,7 +23,7 @@ export function RegenerateDialog(props: GenerationProps & { onClose: () => void 
       cancelLabel={t('common:cancel')}
       confirmLabel={t('regenerateSummary')}
       canConfirm={Boolean(templateId)}
-      onCancel={onClose}
+      onCancel={generation.closeRegenerate}
       onConfirm={regenerate}
     >
       <TemplateChips selectedId={templateId} onSelect={setTemplateId} />

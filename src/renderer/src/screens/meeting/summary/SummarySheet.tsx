@@ -1,12 +1,11 @@
 import { Icon, SummaryEditor } from '@kelo/ui'
-import { useEffect, useState } from 'react'
+import { useEffect } from 'react'
 import { useTranslation } from 'react-i18next'
 import { tipLabel } from '../../../components/tooltip/tip.ts'
 import { useAppActions } from '../../../state/useApp.ts'
 import { useDraft } from '../drafts.ts'
 import { ExportButtons } from '../export/ExportButtons.tsx'
 import { Sheet, SheetAlert } from '../Sheet.tsx'
-import { RegenerateDialog } from './RegenerateDialog.tsx'
 import { SummaryError } from './SummaryError.tsx'
 import { summaryDrafts } from './summaryDrafts.ts'
 import type { GenerationProps } from './useSummaryGeneration.ts'
@@ -14,12 +13,11 @@ import type { GenerationProps } from './useSummaryGeneration.ts'
 // A summary counts as viewed once in a run of the application.
 const viewed = new Set<string>()
 
-export function SummarySheet({ summary, ...props }: GenerationProps & { summary: string }) {
-  const { meeting, generation } = props
+export function SummarySheet(props: GenerationProps & { summary: string }) {
+  const { meeting, generation, summary } = props
   const { t } = useTranslation('meetingDetail')
   const { saveSummary, track } = useAppActions()
   const draft = useDraft(summaryDrafts, meeting.id, summary)
-  const [regenerating, setRegenerating] = useState(false)
 
   useEffect(() => {
     if (!viewed.has(meeting.id)) track('summary_viewed')
@@ -45,10 +43,7 @@ export function SummarySheet({ summary, ...props }: GenerationProps & { summary:
         className="icon-btn"
         disabled={generation.phase.name === 'busy' || !generation.templateId}
         {...tipLabel(t('regenerateSummary'))}
-        onClick={() => {
-          generation.setIncludeNotes(true)
-          setRegenerating(true)
-        }}
+        onClick={generation.askToRegenerate}
       >
         <Icon name="refresh" size={15} />
       </button>
@@ -69,7 +64,6 @@ export function SummarySheet({ summary, ...props }: GenerationProps & { summary:
       />
       {draft.failed && <SheetAlert>{t('saveSummaryError')}</SheetAlert>}
       <SummaryError phase={generation.phase} />
-      {regenerating && <RegenerateDialog {...props} onClose={() => setRegenerating(false)} />}
     </Sheet>
   )
 }

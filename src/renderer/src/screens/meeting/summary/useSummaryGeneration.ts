@@ -16,11 +16,13 @@ export function useSummaryGeneration(meetingId: string | null) {
   const phase = useSyncExternalStore(generation.subscribe, () => generation.phaseOf(meetingId))
   const [chosenId, chooseTemplate] = useState<string>()
   const [includeNotes, setIncludeNotes] = useState(true)
+  const [regenerateFor, setRegenerateFor] = useState<string | null>(null)
   const template = templates.find(({ id }) => id === chosenId) ?? templates[0]
 
   useLayoutEffect(() => {
     generation.show(meetingId)
     setIncludeNotes(true)
+    setRegenerateFor(null)
     return () => generation.show(null)
   }, [generation, meetingId])
 
@@ -30,6 +32,12 @@ export function useSummaryGeneration(meetingId: string | null) {
     chooseTemplate,
     includeNotes,
     setIncludeNotes,
+    asksToRegenerate: regenerateFor === meetingId,
+    askToRegenerate() {
+      setIncludeNotes(true)
+      setRegenerateFor(meetingId)
+    },
+    closeRegenerate: () => setRegenerateFor(null),
     start: ({ id, notes }: Meeting, templateId: string) =>
       generation.start({
         meetingId: id,
