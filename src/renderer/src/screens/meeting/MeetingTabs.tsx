@@ -35,11 +35,15 @@ export function MeetingTabs({ meeting, active }: { meeting: Meeting; active: Mee
   const { setMeetingTab } = useAppActions()
   const tabs = tabsOf(meeting)
 
-  function moveByKey({ key }: KeyboardEvent) {
+  function moveByKey(event: KeyboardEvent) {
     const at = tabs.findIndex(({ tab }) => tab === active)
-    const index = { ArrowRight: (at + 1) % tabs.length, ArrowLeft: at - 1, Home: 0, End: -1 }[key]
+    const index = { ArrowRight: (at + 1) % tabs.length, ArrowLeft: at - 1, Home: 0, End: -1 }[
+      event.key
+    ]
     const next = index === undefined ? undefined : tabs.at(index)
     if (!next) return
+    // The same keys would scroll the screen.
+    event.preventDefault()
     document.getElementById(tabId(next.tab))?.focus()
     setMeetingTab(next.tab)
   }
