@@ -78,7 +78,7 @@ export function createPanelMotion(listeners: MotionListeners) {
   }
 
   /** Notes where the panel is seen, which is mid-way if an earlier motion still runs. */
-  function prepare({ layout, panel }: PanelParts, from: NotesMode): void {
+  function prepareMotion({ layout, panel }: PanelParts, from: NotesMode): void {
     const rect = panel.getBoundingClientRect()
     const strip = layout.querySelector('.rec-compact-controls:not([hidden])')
     cancel()
@@ -112,7 +112,7 @@ export function createPanelMotion(listeners: MotionListeners) {
     }
   }
 
-  return { prepare, play, cancel, isRunning: () => geometry !== null }
+  return { prepareMotion, play, cancel, isRunning: () => geometry !== null }
 }
 
 /** Calls `interrupt` whenever the rectangle that a motion aims at may no longer be the right one. */

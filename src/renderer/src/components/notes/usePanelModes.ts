@@ -55,7 +55,7 @@ export function usePanelModes({ mode, onModeChange, onTransitionControlsChange }
     wantedOffset.current = stored[next] ?? stored.ordinary ?? stored.expanded
 
     const moved = wantsMotion(click) ? parts() : null
-    if (moved) motion.prepare(moved, mode)
+    if (moved) motion.prepareMotion(moved, mode)
     else motion.cancel()
     onModeChange(next)
   }

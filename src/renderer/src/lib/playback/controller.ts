@@ -31,11 +31,11 @@ export function createPlaybackController(deps: PlaybackDeps) {
     failedId: null,
     captureBlocked: false,
   })
-  const time = createListeners()
-  const started = createListeners<[meetingId: string]>()
-  const ended = createListeners<[meetingId: string]>()
-  const seeking = createListeners<[{ user: boolean }]>()
-  const stopped = createListeners<[{ meetingId: string; user: boolean }]>()
+  const timeListeners = createListeners()
+  const startedCbs = createListeners<[meetingId: string]>()
+  const endedCbs = createListeners<[meetingId: string]>()
+  const seekingCbs = createListeners<[{ user: boolean }]>()
+  const stoppedCbs = createListeners<[{ meetingId: string; user: boolean }]>()
 
   // The element answers late. Each of these tells whether an answer is still wanted.
   const durationSeeds = createGeneration()
@@ -71,7 +71,7 @@ export function createPlaybackController(deps: PlaybackDeps) {
     audio.src = deps.audioUrl(meetingId)
     audio.load()
     void seedDuration(meetingId)
-    time.emit()
+    timeListeners.emit()
   }
 
   async function seedDuration(meetingId: string): Promise<void> {
@@ -118,7 +118,7 @@ export function createPlaybackController(deps: PlaybackDeps) {
   function leaveTrack(patch?: Partial<PlaybackSession>): void {
     playRequested = false
     session.set({ ...NO_TRACK, ...patch })
-    time.emit()
+    timeListeners.emit()
   }
 
   /** `user` is for the user's own stop control alone. */
@@ -131,7 +131,7 @@ export function createPlaybackController(deps: PlaybackDeps) {
     audio.removeAttribute('src')
     audio.load()
     leaveTrack()
-    if (meetingId !== null) stopped.emit({ meetingId, user })
+    if (meetingId !== null) stoppedCbs.emit({ meetingId, user })
   }
 
   function takeElementDuration(): void {
@@ -146,7 +146,7 @@ export function createPlaybackController(deps: PlaybackDeps) {
       if (!maySound(meetingId) || !noBlockSinceRequest()) return audio.pause()
       playRequested = false
       session.set({ status: 'playing' })
-      started.emit(meetingId)
+      startedCbs.emit(meetingId)
     },
     pause() {
       if (!audio.ended && session.get().status === 'playing') session.set({ status: 'paused' })
@@ -154,7 +154,7 @@ export function createPlaybackController(deps: PlaybackDeps) {
     ended() {
       const meetingId = track()
       leaveTrack()
-      if (meetingId !== null) ended.emit(meetingId)
+      if (meetingId !== null) endedCbs.emit(meetingId)
     },
     error() {
       if (track() !== null) leaveTrack({ failedId: track() })
@@ -168,13 +168,13 @@ export function createPlaybackController(deps: PlaybackDeps) {
       const distance = Math.abs(audio.currentTime - (internalTarget ?? Number.POSITIVE_INFINITY))
       const user = distance > INTERNAL_SEEK_EPSILON
       if (user) internalTarget = null
-      seeking.emit({ user })
+      seekingCbs.emit({ user })
     },
     seeked() {
       internalTarget = null
-      time.emit()
+      timeListeners.emit()
     },
-    timeupdate: () => time.emit(),
+    timeupdate: () => timeListeners.emit(),
   }
   for (const [type, handler] of Object.entries(elementEvents)) audio.addEventListener(type, handler)
 
@@ -223,13 +223,13 @@ export function createPlaybackController(deps: PlaybackDeps) {
     /** True from the moment of a seek, which is before `onSeeking` tells of it. */
     isSeeking: () => audio.seeking,
     /** Sound has really begun, after a pause too. */
-    onStarted: started.add,
+    onStarted: startedCbs.add,
     /** The track has played to its end. */
-    onEnded: ended.add,
-    onSeeking: seeking.add,
-    onStopped: stopped.add,
+    onEnded: endedCbs.add,
+    onSeeking: seekingCbs.add,
+    onStopped: stoppedCbs.add,
     getSnapshot: session.get,
     subscribe: session.subscribe,
-    subscribeTime: time.add,
+    subscribeTime: timeListeners.add,
   }
 }

@@ -2,9 +2,11 @@ import type { PlaybackAudio } from './session.ts'
 
 const HAVE_METADATA = 1
 
+type SeekableAudioElement = EventTarget & Pick<PlaybackAudio, 'readyState' | 'currentTime'>
+
 /** Seeks now, or as soon as the element knows its length. Gives the way to call it off. */
 export function applyPendingSeek(
-  audio: PlaybackAudio,
+  audio: SeekableAudioElement,
   seconds: number,
   onApplied: () => void,
 ): () => void {

@@ -9,11 +9,18 @@ import { useAppActions, useAppState, useGetAppState } from '../../../state/useAp
 import { lastShareOf, shareButtonState } from '../../share/rules.ts'
 import { ShareDraftModal } from '../../share/ShareDraftModal.tsx'
 
-const BUTTON_STATES = {
-  ready: { param: 'ready', reason: null },
-  guest: { param: 'guest', reason: null },
-  noText: { param: 'no_text', reason: 'disabledNoText' },
-  noEvent: { param: 'no_event', reason: 'disabledNoEvent' },
+const SHARE_STATE_PARAM = {
+  ready: 'ready',
+  guest: 'guest',
+  noText: 'no_text',
+  noEvent: 'no_event',
+} as const
+
+const WHY_UNAVAILABLE = {
+  ready: null,
+  guest: null,
+  noText: 'disabledNoText',
+  noEvent: 'disabledNoEvent',
 } as const
 
 interface ShareButtonProps {
@@ -28,10 +35,11 @@ export function ShareButton({ meeting, transcriptEditor }: ShareButtonProps) {
   const getState = useGetAppState()
   const isGuest = useAppState((s) => !s.signedIn)
   const [open, setOpen] = useState(false)
-  const { param, reason } = BUTTON_STATES[shareButtonState(meeting, isGuest)]
+  const state = shareButtonState(meeting, isGuest)
+  const reason = WHY_UNAVAILABLE[state]
 
   async function press() {
-    track('share_opened', { state: param })
+    track('share_opened', { state: SHARE_STATE_PARAM[state] })
     if (reason) return
     // The file is made from the stored transcript, so a correction has to get there first.
     const editor = transcriptEditor.current
