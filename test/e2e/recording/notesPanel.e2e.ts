@@ -1,5 +1,5 @@
-import AxeBuilder from '@axe-core/playwright'
 import type { Page } from '@playwright/test'
+import { expectAccessible } from '../support/accessibility.ts'
 import { button } from '../support/controls.ts'
 import { notesEditor, recordingScreen, startRecording, typeNotes } from '../support/recording.ts'
 import { expect, test } from '../support/test.ts'
@@ -9,7 +9,15 @@ const WIDE = { width: 1280, height: 800 }
 
 const panel = (page: Page) => page.locator('#recording-notes')
 
+/** The side columns slide to their new widths, which reflows the notes and cuts any motion short. */
+async function columnsRest(page: Page) {
+  await expect
+    .poll(() => page.locator('.app').evaluate((app) => app.getAnimations().length))
+    .toBe(0)
+}
+
 async function changeMode(page: Page, name: string) {
+  await columnsRest(page)
   await button(page, name).click()
   await expect(panel(page)).not.toHaveAttribute('data-moving')
 }
@@ -64,7 +72,7 @@ test('the panel is resized, and hands the transport over while it expands', asyn
   await startRecording(page)
   const width = async () => (await panel(page).boundingBox())?.width
   await page.getByRole('separator', { name: 'Размер заметок' }).press('Shift+ArrowLeft')
-  expect(await width()).toBe(380 + 64)
+  await expect.poll(width).toBe(380 + 64)
   await page.getByRole('separator', { name: 'Размер заметок' }).hover()
   await page.mouse.down()
   await page.mouse.move(WIDE.width - 16 - 500, 300)
@@ -73,13 +81,12 @@ test('the panel is resized, and hands the transport over while it expands', asyn
 
   await page.locator('.rec-notes-list').click({ position: { x: 100, y: 300 } })
   await expect(notesEditor(page)).toBeFocused()
-  expect((await new AxeBuilder({ page }).include('.rec-layout').analyze()).violations).toEqual([])
+  await expectAccessible(page)
 
   await page.setViewportSize(NARROW)
   const strip = page.locator('.rec-compact-controls')
   await expect(strip).toBeVisible()
-  const columnMotions = () => page.locator('.app').evaluate((app) => app.getAnimations().length)
-  await expect.poll(columnMotions).toBe(0)
+  await columnsRest(page)
   const stripBox = await strip.boundingBox()
   // Stands still on the motion's first frame, until something cancels it.
   await panel(page).evaluate((element) => {
