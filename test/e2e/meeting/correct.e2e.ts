@@ -53,8 +53,12 @@ test('a meeting is split, corrected, filed and still so after a restart, then de
 
   await test.step('it gets notes, a title, a tag and a project', async () => {
     await tab('Заметки').click()
-    await editor('Заметки').click()
-    await page.keyboard.type('!Позвонить в банк')
+    await button('Без типа').click()
+    await expect(page.getByRole('menu')).toBeVisible()
+    await expect(page.getByText('Заметок нет')).toBeHidden()
+    await page.getByRole('menuitemradio', { name: 'Задача' }).click()
+    await editor('Заметки').locator('.notes-block-text').click()
+    await page.keyboard.type('Позвонить в банк')
     await button('Копировать').click()
     await expect(button('Скопировано')).toBeVisible()
     expect((await app.host.seen()).clipboard).toEqual([{ text: '- (задача) Позвонить в банк' }])

@@ -1,6 +1,7 @@
 import type { NoteType } from '@kelo/shared-types'
 import { NOTE_TYPES } from '@kelo/validation'
-import { useRef, useState } from 'react'
+import { type MouseEvent, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { useTranslation } from 'react-i18next'
 import { FixedMenu, type MenuCloseReason } from '../menus/FixedMenu.tsx'
 import { MenuItem } from '../menus/MenuItem.tsx'
@@ -25,6 +26,13 @@ export function NoteTypeChip({ type, onChange, disabled }: NoteTypeChipProps) {
   const current = type ?? 'none'
   const label = t('typeChipAria', { type: t(`type.${current}`) })
 
+  // Taking the focus can move the chip, as when an empty state above it goes. So the press leaves
+  // the focus alone, or it would be released beside the chip, and the click measures afterwards.
+  function toggle({ currentTarget }: MouseEvent<HTMLElement>) {
+    flushSync(() => currentTarget.focus({ preventScroll: true }))
+    setAnchor(anchor ? null : currentTarget.getBoundingClientRect())
+  }
+
   function close({ restoreFocus }: MenuCloseReason) {
     setAnchor(null)
     if (restoreFocus) chip.current?.focus({ preventScroll: true })
@@ -45,7 +53,8 @@ export function NoteTypeChip({ type, onChange, disabled }: NoteTypeChipProps) {
         aria-label={type ? label : t('typeNoneAria')}
         aria-haspopup="menu"
         aria-expanded={anchor !== null}
-        onClick={(event) => setAnchor(anchor ? null : event.currentTarget.getBoundingClientRect())}
+        onMouseDown={(press) => press.preventDefault()}
+        onClick={toggle}
       >
         <span className="note-type-dot dot" style={{ background: dotColor(current) }} aria-hidden />
         {t(`type.${current}`)}
