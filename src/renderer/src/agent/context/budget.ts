@@ -9,10 +9,15 @@ const MULTI_MEETING_SYSTEM_PROMPT_CHARS = 3000
 const TOOL_SCHEMA_RESERVE_CHARS = 1500
 const SAFETY_MARGIN_TOKENS = 256
 
-const SERVICE_CHARS_BY_SCOPE: Record<ScopeKind, number> = {
+const SYSTEM_PROMPT_CHARS_BY_SCOPE: Record<ScopeKind, number> = {
   meeting: MEETING_SYSTEM_PROMPT_CHARS,
-  project: MULTI_MEETING_SYSTEM_PROMPT_CHARS + TOOL_SCHEMA_RESERVE_CHARS,
-  'whole-base': MULTI_MEETING_SYSTEM_PROMPT_CHARS + TOOL_SCHEMA_RESERVE_CHARS,
+  project: MULTI_MEETING_SYSTEM_PROMPT_CHARS,
+  'whole-base': MULTI_MEETING_SYSTEM_PROMPT_CHARS,
+}
+
+/** Beyond one meeting the service adds the description of its search tool to the prompt. */
+function systemPromptCharsFor(kind: ScopeKind): number {
+  return SYSTEM_PROMPT_CHARS_BY_SCOPE[kind] + (kind === 'meeting' ? 0 : TOOL_SCHEMA_RESERVE_CHARS)
 }
 
 export interface FragmentCharBudgetInput {
@@ -33,7 +38,7 @@ export function contextCeiling(attachedFileChars: number): number {
 /** How many characters of retrieved text a question may carry. */
 export function computeFragmentCharBudget(input: FragmentCharBudgetInput): number {
   const { historyChars, questionChars, attachedFileChars = 0, scopeKind = 'whole-base' } = input
-  const texts = [SERVICE_CHARS_BY_SCOPE[scopeKind], historyChars, questionChars, attachedFileChars]
+  const texts = [systemPromptCharsFor(scopeKind), historyChars, questionChars, attachedFileChars]
   const reserved = texts.reduce(
     (tokens, chars) => tokens + Math.ceil(chars / CHARS_PER_TOKEN_CYRILLIC),
     input.maxOutputTokens + SAFETY_MARGIN_TOKENS,

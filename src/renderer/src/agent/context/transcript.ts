@@ -45,10 +45,12 @@ export function toAttachment(meeting: Meeting): AttachedMeeting {
 }
 
 /** Attachments carry no number: the numbers belong to the search fragments. */
+function formatAttachedFile({ name, date, content }: AttachedMeeting): string {
+  return formatBlock('Attachment — Meeting', [name, date], content)
+}
+
 export function buildAttachedFilesContext(attached: readonly AttachedMeeting[]): string {
-  const text = attached
-    .map(({ name, date, content }) => formatBlock('Attachment — Meeting', [name, date], content))
-    .join(FRAGMENT_BLOCK_JOIN)
+  const text = attached.map(formatAttachedFile).join(FRAGMENT_BLOCK_JOIN)
   if (text.length <= AGENT_CONTEXT_MAX_CHARS) return text
   return truncate(text, AGENT_CONTEXT_MAX_CHARS - TRUNCATION_MARKER.length)
 }

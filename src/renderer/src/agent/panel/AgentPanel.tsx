@@ -22,8 +22,8 @@ interface AgentPanelProps {
 function AgentConsent() {
   const { t } = useTranslation('agentPanel')
   const { confirmConsent, cancelConsent } = useAgentActions()
-  const isParked = useAgentState((state) => state.parkedTurnId !== null)
-  if (!isParked) return null
+  const showConsent = useAgentState((state) => state.parkedTurnId !== null)
+  if (!showConsent) return null
   return (
     <ConsentDialog
       titleId="agent-consent-title"
@@ -37,7 +37,7 @@ function AgentConsent() {
 export const AgentPanel = memo(function AgentPanel(props: AgentPanelProps) {
   const { visible, compact, activity } = props
   const sessionEpoch = useAppState((state) => state.sessionEpoch)
-  const canAsk = useAppState((state) => state.auth !== null || isOnDemo(state))
+  const composerAvailable = useAppState((state) => state.auth !== null || isOnDemo(state))
   const shown: Presentation = compact ? 'compact' : 'docked'
   const presentation = visible ? shown : 'hidden'
 
@@ -46,7 +46,7 @@ export const AgentPanel = memo(function AgentPanel(props: AgentPanelProps) {
   return (
     <AgentProvider key={sessionEpoch}>
       <Rail presentation={presentation} activity={activity}>
-        {canAsk ? (
+        {composerAvailable ? (
           <>
             <Thread compact={compact} />
             <Composer presentation={presentation} />

@@ -51,7 +51,7 @@ export function createConversations({ store, actions, turns }: ConversationDeps)
 
   /** A turn is stored where it was asked, whichever conversation is open when it is answered. */
   function bindTurn(): SaveTurn {
-    const askedIn = store.get().activeConversationId
+    const boundConversationId = store.get().activeConversationId
     const isSameThread = threads.current()
 
     async function createFor(firstQuestion: string): Promise<string> {
@@ -63,7 +63,7 @@ export function createConversations({ store, actions, turns }: ConversationDeps)
 
     return async (turn) => {
       try {
-        const conversationId = askedIn ?? (await createFor(turn.question))
+        const conversationId = boundConversationId ?? (await createFor(turn.question))
         const citation = storable(turn.citation)
         await actions.appendAgentMessage({ ...turn, conversationId, citation })
       } catch (error) {

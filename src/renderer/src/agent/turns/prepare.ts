@@ -18,7 +18,7 @@ const UNKNOWN_MODEL_CHAR_BUDGET = 6000
 interface Setting {
   scope: AgentContextScope
   earlier: AgentHistoryTurn[]
-  pickedModelId: string | undefined
+  chosenModelId: string | undefined
 }
 
 export function settingOf(app: State, agent: AgentState): Setting {
@@ -33,7 +33,7 @@ export function settingOf(app: State, agent: AgentState): Setting {
     earlier: agent.thread
       .filter(({ pending, error, demo }) => !pending && !error && !demo)
       .map(({ q, a }) => ({ q, a })),
-    pickedModelId: agent.selectedModelId ?? undefined,
+    chosenModelId: agent.selectedModelId ?? undefined,
   }
 }
 
@@ -59,9 +59,9 @@ export async function prepareFirstRound(
   { models, searchMeetings }: { models: ModelDescriptor[]; searchMeetings: SearchMeetings },
 ): Promise<{ round: ToolLoopRoundState; historyTruncated: boolean }> {
   const { query, attachedContext } = question
-  const { scope, pickedModelId } = setting
+  const { scope, chosenModelId } = setting
   // The service lists its default first.
-  const model = models.find(({ id }) => id === pickedModelId) ?? models[0]
+  const model = models.find(({ id }) => id === chosenModelId) ?? models[0]
   const { history, truncated, budget } = shareWindow(question, setting, model)
 
   const found = await assembleAgentContext(query, {
@@ -77,8 +77,8 @@ export async function prepareFirstRound(
     history,
     attachedContext,
     fragmentCharBudget: budget,
-    model: pickedModelId,
-    sentModelId: model?.id ?? pickedModelId,
+    model: chosenModelId,
+    sentModelId: model?.id ?? chosenModelId,
     roundIndex: 0,
     context: found.context,
     fragments: found.fragments,

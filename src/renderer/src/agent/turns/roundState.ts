@@ -65,8 +65,13 @@ export function buildRoundRequest(round: ToolLoopRoundState, requestId: string):
   }
 }
 
+type ToolSearchRoundPlan = 'search' | 'meeting-scope' | 'cap-reached'
+
 /** The service offers its search tool neither for one meeting nor in the last round. */
-export function planToolSearchRound({ scope, roundIndex }: ToolLoopRoundState) {
+export function planToolSearchRound({
+  scope,
+  roundIndex,
+}: ToolLoopRoundState): ToolSearchRoundPlan {
   if (scope.kind === 'meeting') return 'meeting-scope'
   return roundIndex >= AGENT_MAX_TOOL_ROUNDS ? 'cap-reached' : 'search'
 }

@@ -9,7 +9,7 @@ import { CopyBtn } from './CopyBtn.tsx'
 import { Sources } from './Sources.tsx'
 import { useEvenReveal } from './useEvenReveal.ts'
 
-const BUDGET_NOTE_HINTS = {
+const budgetNoteHints = {
   shortened: 'budgetShortenedHint',
   cutoff: 'budgetCutoffHint',
   context_trimmed: 'budgetContextTrimmedHint',
@@ -45,9 +45,9 @@ function Question({ entry: { q, attachedMeetings }, time }: EntryProps) {
 function Answer({ entry, time, compact }: EntryProps) {
   const { t } = useTranslation('agentPanel')
   const { a, pending, searching, budgetNote } = entry
-  const shown = useEvenReveal(a, pending)
+  const shownAnswer = useEvenReveal(a, pending)
 
-  if (pending && shown === '') {
+  if (pending && shownAnswer === '') {
     return (
       <p className="agent-waiting">
         <span className="spinner" aria-hidden />
@@ -57,11 +57,11 @@ function Answer({ entry, time, compact }: EntryProps) {
   }
 
   return (
-    <div className="agent-message agent-answer" aria-busy={pending || shown !== a}>
-      {shown !== '' && <SummaryEditor value={shown} editable={false} />}
+    <div className="agent-message agent-answer" aria-busy={pending || shownAnswer !== a}>
+      {shownAnswer !== '' && <SummaryEditor value={shownAnswer} editable={false} />}
       {!pending && (
         <>
-          {budgetNote && <p className="agent-note">{t(BUDGET_NOTE_HINTS[budgetNote])}</p>}
+          {budgetNote && <p className="agent-note">{t(budgetNoteHints[budgetNote])}</p>}
           <Sources entry={entry} compact={compact} />
           <div className="agent-actions">
             <CopyBtn text={a} />
