@@ -92,6 +92,8 @@ test('a conversation outlives a restart, for its own account, until it is delete
   await row('Очень длинное').click()
   await panel.ask('Какой бюджет?')
   await expect(panel.last).toContainText('Конец.')
+  // The turn is stored in the background: first its conversation, then the turn itself.
+  await expect.poll(() => app.bridge.kelo.listAgentConversations()).toHaveLength(1)
   const [{ id = '' } = {}] = await app.bridge.kelo.listAgentConversations()
   await expect
     .poll(async () => (await app.bridge.kelo.getAgentConversation(id))?.messages)
@@ -108,6 +110,8 @@ test('a conversation outlives a restart, for its own account, until it is delete
   await expect(page.getByRole('heading', { level: 1, name: title })).toBeVisible()
 
   await panel.button('История чатов').click()
+  // Answered after the popover's own request, whose rows would otherwise replace the renamed one.
+  await app.bridge.kelo.listAgentConversations()
   await panel.button(/^Действия с чатом/).click()
   await page.getByRole('menuitem', { name: 'Переименовать' }).click()
   await panel.rail.getByLabel('Название чата').fill('Деньги')
@@ -139,6 +143,7 @@ test('a guest without a network tries the demo, in the rail and in a narrow wind
   await panel.open()
   await expect(panel.button('Войти')).toBeVisible()
 
+  await expect(panel.rail).toHaveCSS('width', '336px')
   await panel.rail.getByRole('separator').hover()
   await page.mouse.down()
   await page.mouse.move(900, 300)

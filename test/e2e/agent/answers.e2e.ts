@@ -1,4 +1,5 @@
 import { AxeBuilder } from '@axe-core/playwright'
+import { finishAnimations } from '../support/accessibility.ts'
 import { openMeeting, seedDocument, seedMeeting } from '../support/meetings.ts'
 import { signIn } from '../support/signIn.ts'
 import { expect, test } from '../support/test.ts'
@@ -42,6 +43,7 @@ test('a meeting, a project and the library are asked about, and a citation leads
   expect(roundsSeenBy(backend)[1]?.context).toContain('Спикер 2: да релиз будет в пятницу')
 
   await expect(panel.rail.locator('[aria-busy=true]')).toHaveCount(0)
+  await page.evaluate(finishAnimations)
   expect((await new AxeBuilder({ page }).include('.agent-rail').analyze()).violations).toEqual([])
 })
 
@@ -178,6 +180,8 @@ test('a hostile answer does nothing, and a long one is followed until the reader
   const citation = [{ meetingId: meeting.id, title: '<img src="/trap">', tc: '00:01' }]
   backend.agent.reply({ answer: hostile, citation })
   await panel.ask('Что тут?')
+  // Until its last character is revealed, a link is drawn as plain text.
+  await expect(panel.last.locator('.agent-answer')).toHaveAttribute('aria-busy', 'false')
   await panel.last.getByText('сайт').click()
   await panel.last.getByText('скрипт').click()
   await expect(panel.last.locator('script, img[src]')).toHaveCount(0)
