@@ -62,6 +62,8 @@ test('on Windows a signed update waits for the recording and the import, then in
   const status = () => updater.getStatus()
   let pushes = await listenForPushes(page)
 
+  await host.ignoreForcedExit()
+  await host.admitUpdateCheck()
   await host.raiseWindowEvent('focused')
   await expect.poll(status).toEqual({ state: 'available', version })
 
@@ -78,6 +80,7 @@ test('on Windows a signed update waits for the recording and the import, then in
     await updater.downloadUpdate()
     expect(await status()).toMatchObject({ blockedKind: 'both', blockedSince: expect.any(Number) })
     await page.reload()
+    await expect.poll(status).toEqual({ state: 'available', version })
     pushes = await listenForPushes(page)
     await updater.downloadUpdate()
     await expect.poll(pushes).toEqual(['downloading', 'ready'])
@@ -122,13 +125,19 @@ test('the pill refuses an installer that is not the signed one, waits for an imp
   const { host, bridge } = app
   const pill = (name: string) => page.getByRole('button', { name })
   const pushes = await listenForPushes(page)
+  await host.ignoreForcedExit()
+
+  async function checkForUpdates(): Promise<void> {
+    await host.admitUpdateCheck()
+    await bridge.keloUpdater.checkForUpdates()
+  }
 
   async function downloadAndInstall(): Promise<void> {
     await pill('Доступно обновление').click()
     await pill('Перезапустить для обновления').click()
   }
 
-  await bridge.keloUpdater.checkForUpdates()
+  await checkForUpdates()
   await downloadAndInstall()
   await expect(pill('Не удалось обновить')).toBeVisible()
   expect(await pushes()).toEqual(['checking', 'available', 'downloading', 'ready', 'error'])
@@ -137,7 +146,7 @@ test('the pill refuses an installer that is not the signed one, waits for an imp
   feed.publish({ version })
   feed.stallOnce(installerName(version))
   feed.requests.length = 0
-  await bridge.keloUpdater.checkForUpdates()
+  await checkForUpdates()
   await pill('Доступно обновление').click()
   await expect(pill('Загрузка… 0%')).toBeDisabled()
   await expect.poll(() => feed.requests).toContain(installerName(version))
@@ -166,6 +175,7 @@ test('on macOS a real recording cancels the download, and a confirmed install di
 }) => {
   const { host, bridge } = await kelo.launch({ isPackaged: true })
   await mainScreen(page).waitFor()
+  await host.ignoreForcedExit()
   await host.updaterReports('available', { version })
   await bridge.keloUpdater.downloadUpdate()
 

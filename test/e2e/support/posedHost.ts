@@ -51,10 +51,12 @@ export async function createPosedHost(pose: Pose, openPage: (url: string) => voi
   const program = { name: '', hardwareAcceleration: true, linkSchemes: [] as string[] }
   let { secretStore } = pose
   let screens: ScreenSource[] = []
+  let forcedExit = real.lifecycle.exit
   const posedWorkers = createPosedWorkers(real.workers)
 
   const shell: Shell = {
     ...real,
+    lifecycle: { ...real.lifecycle, exit: (exitCode) => forcedExit(exitCode) },
     workers: posedWorkers.workers,
     ...(!pose.personal && { tray: menuBar.systemTray, updates: updater.updates }),
     program: {
@@ -99,6 +101,10 @@ export async function createPosedHost(pose: Pose, openPage: (url: string) => voi
     program: () => program,
     /** False when the application cancelled the quit. */
     requestQuit: quit,
+    /** Keeps the process alive past an install's watchdog, so that a test may take its time. */
+    ignoreForcedExit() {
+      forcedExit = () => {}
+    },
     activate: outside.activate.emit,
     openUrl: outside.urlOpened.emit,
     openFile: outside.fileOpened.emit,
