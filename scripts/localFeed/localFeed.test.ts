@@ -5,6 +5,7 @@ import { once } from 'node:events'
 import fs from 'node:fs'
 import net from 'node:net'
 import path from 'node:path'
+import { text } from 'node:stream/consumers'
 import { expect, onTestFinished, test } from 'vitest'
 import { createTranslator } from '../../src/main/texts/translator.ts'
 import { createUpdateArtifactVerifier } from '../../src/main/updater/artifactVerifier.ts'
@@ -25,8 +26,14 @@ async function serveFeed(root: string, ...flags: string[]): Promise<string> {
   const script = path.join(import.meta.dirname, 'serve-feed.ts')
   const server = spawn(process.execPath, [script, '--port', String(port), root, ...flags])
   onTestFinished(() => void server.kill())
-  await once(server.stdout, 'data')
-  return `http://127.0.0.1:${port}/releases/win-x64`
+  const failure = await Promise.race([
+    once(server.stdout, 'data').then(() => undefined),
+    text(server.stderr),
+  ])
+  if (failure === undefined) return `http://127.0.0.1:${port}/releases/win-x64`
+  // Another test may have been given the port since the probe let go of it.
+  if (failure.includes('EADDRINUSE')) return serveFeed(root, ...flags)
+  throw new Error(failure)
 }
 
 /** What becomes of an installed 1.0.9 whose user asks for the update. */
