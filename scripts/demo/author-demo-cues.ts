@@ -4,6 +4,7 @@
 import fs from 'node:fs'
 import type { NarrationHint } from '../../src/shared/demo/narration.ts'
 import { errorMessage } from '../../src/shared/errors.ts'
+import { twoDigits } from '../../src/shared/time.ts'
 
 export interface InputSegment {
   text: string
@@ -51,7 +52,7 @@ function readParagraphs(groups: InputSegment[][]) {
     const texts = segments.map(({ text }) => text.trim())
     return {
       startSec,
-      tc: clock.map((part) => String(part).padStart(2, '0')).join(':'),
+      tc: clock.map(twoDigits).join(':'),
       text: texts.filter(Boolean).join(' '),
       hint: PARAGRAPH_HINTS[index],
     }
