@@ -4,7 +4,7 @@ import { createWebDemo } from '../../services/mock/webDemo.ts'
 import type { AccountBridge, AgentStreamPushes, KeloApi } from '../../shared/api/index.ts'
 import { type CaptureHandle, createRendererCapture } from './audio/capture.ts'
 
-/** Capture runs in the page, which so has a little more to offer than the main process. */
+/** The main process's operations, and those of the capture, which runs in the page. */
 export interface KeloBridge extends KeloApi {
   startCapture(source: CaptureSource): Promise<CaptureHandle>
   pauseCapture(): Promise<void>

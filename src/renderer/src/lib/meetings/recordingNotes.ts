@@ -13,6 +13,9 @@ const NO_NOTES: readonly MeetingNote[] = []
 const listeners = createListeners()
 let liveNotes = NO_NOTES
 
+const getRecordingNotes = () => liveNotes
+const hasRecordingNotes = () => liveNotes.some(({ text }) => normalizeNoteText(text) !== '')
+
 /** Takes the editor's list as it is, with the texts as typed. */
 export function setRecordingNotes(notes: readonly MeetingNote[]): void {
   if (notes === liveNotes) return
@@ -41,14 +44,12 @@ export function takeAllForStop(): MeetingNote[] {
 }
 
 export function useRecordingNotes(): readonly MeetingNote[] {
-  return useSyncExternalStore(listeners.add, () => liveNotes)
+  return useSyncExternalStore(listeners.add, getRecordingNotes)
 }
 
 /** Redraws only when the answer changes. */
 export function useHasRecordingNotes(): boolean {
-  return useSyncExternalStore(listeners.add, () =>
-    liveNotes.some(({ text }) => normalizeNoteText(text) !== ''),
-  )
+  return useSyncExternalStore(listeners.add, hasRecordingNotes)
 }
 
 /** Whether a line break inside a note is ⌘Enter, and not Ctrl+Enter. */

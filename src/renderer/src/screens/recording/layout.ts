@@ -28,16 +28,18 @@ export const isNarrow = ({ width }: Size) => width > 0 && width < NARROW_BELOW_P
 export const heldTo = ({ min, max }: Omit<NotesSize, 'value'>, size: number) =>
   clamp(size, min, max)
 
-function notesWidth(areaWidth: number, desired?: number): NotesSize {
+function notesWidth(areaWidth: number, desiredWidth?: number): NotesSize {
   const inner = (areaWidth || UNMEASURED_WIDTH) - 2 * EDGE_INSET - SEPARATOR
-  const bounds = { min: 300, max: Math.max(300, inner - 340) }
-  return { ...bounds, value: heldTo(bounds, desired ?? Math.min(380, inner / 2)) }
+  const maxNotesWidth = Math.max(300, inner - 340)
+  const bounds = { min: 300, max: maxNotesWidth }
+  return { ...bounds, value: heldTo(bounds, desiredWidth ?? Math.min(380, inner / 2)) }
 }
 
-function notesHeight(heightBelowControls: number, desired?: number): NotesSize {
-  const available = Math.max(280, heightBelowControls - TOP_INSET - EDGE_INSET - SEPARATOR)
-  const bounds = { min: 160, max: Math.max(160, available - 120) }
-  return { ...bounds, value: heldTo(bounds, desired ?? 0.6 * available) }
+function notesHeight(heightBelowControls: number, desiredHeight?: number): NotesSize {
+  const availableHeight = Math.max(280, heightBelowControls - TOP_INSET - EDGE_INSET - SEPARATOR)
+  const maxNotesHeight = Math.max(160, availableHeight - 120)
+  const bounds = { min: 160, max: maxNotesHeight }
+  return { ...bounds, value: heldTo(bounds, desiredHeight ?? 0.6 * availableHeight) }
 }
 
 /** A wish that does not fit is only held back, so it is granted again once there is room. */

@@ -33,7 +33,7 @@ export function allJobs({ importJob, queuedRecordingJobs }: JobSlots): ImportJob
   return importJob ? [importJob, ...queuedRecordingJobs] : queuedRecordingJobs
 }
 
-/** The first job takes the card, which so is never empty while another waits. */
+/** The first job takes the card, so the card is never empty while a job waits. */
 function toSlots([importJob, ...queuedRecordingJobs]: ImportJob[]): JobSlots {
   return { importJob: importJob ?? null, queuedRecordingJobs }
 }

@@ -49,7 +49,7 @@ function newRecording(state: State, overrides: StartOverrides): RecordingState {
 
 export function createRecordingStart(deps: StartDeps) {
   const { store, kelo, track, jobs, models, playback } = deps
-  const recordings = createGeneration()
+  const recordingGeneration = createGeneration()
   let latest: RecordingStart | null = null
 
   function passesGates(): boolean {
@@ -96,7 +96,7 @@ export function createRecordingStart(deps: StartDeps) {
     track('recording_started')
     resetElapsedSec()
     resetRecordingNotes()
-    latest = { startedAtMs: Date.now(), origin, isLatest: recordings.next() }
+    latest = { startedAtMs: Date.now(), origin, isLatest: recordingGeneration.next() }
     store.set((state) => ({
       route: 'recording',
       recording: newRecording(state, overrides),

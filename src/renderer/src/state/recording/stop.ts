@@ -9,7 +9,7 @@ import { i18n } from '../../i18n/i18n.ts'
 import { clampRecordingTitle } from '../../lib/clamp.ts'
 import { transcriptionErrorCode } from '../../lib/errors/analyticsCodes.ts'
 import { logFailure } from '../../lib/errors/logFailure.ts'
-import { takeAllForStop } from '../../lib/meetings/recordingNotes.ts'
+import { resetRecordingNotes, takeAllForStop } from '../../lib/meetings/recordingNotes.ts'
 import type { Jobs } from '../jobs/jobs.ts'
 import { errorCard, type ImportJob, lostAudioCard, settleRecordingSlot } from '../jobs/slots.ts'
 import type { MeetingList } from '../meetings/meetingList.ts'
@@ -36,6 +36,12 @@ type RecordingJob = ImportJob & { jobId: string }
 
 const durationOf = ({ details }: Stop) => ({ duration_bucket: durationBucket(details.elapsedSec) })
 
+function settleRecordingStores({ isLatest }: Stop): void {
+  if (!isLatest()) return
+  resetElapsedSec()
+  resetRecordingNotes()
+}
+
 export function createRecordingStop(deps: StopDeps & { live(): RecordingStart | null }) {
   const { store, kelo, track, list, jobs, live } = deps
   const ownsSlot = (stop: Stop) => store.get().recording === stop.parked
@@ -57,7 +63,7 @@ export function createRecordingStop(deps: StopDeps & { live(): RecordingStart | 
         ...settleRecordingSlot(state, stop.parked),
         stopsInFlight: state.stopsInFlight - 1,
       }))
-      if (stop.isLatest()) resetElapsedSec()
+      settleRecordingStores(stop)
     })
   }
 

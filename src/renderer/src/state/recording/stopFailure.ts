@@ -14,7 +14,7 @@ const LOST_TEXTS = {
 } as const
 
 /** What became of a recording whose stop failed, and how to tell the user. */
-export function stopFailureOf(error: unknown, step: keyof typeof LOST_TEXTS): StopFailure {
+export function stopFailureOf(error: unknown, failedStep: keyof typeof LOST_TEXTS): StopFailure {
   const text = messageOf(error)
   if (text.endsWith(RECORDING_RESCUED_MARK)) {
     return { recording: 'rescued', message: i18n.t('recording:saveFailedRescued') }
@@ -23,6 +23,6 @@ export function stopFailureOf(error: unknown, step: keyof typeof LOST_TEXTS): St
     const reason = text.slice(0, -RECORDING_KEPT_MARK.length)
     return { recording: 'kept', message: i18n.t('recording:stopFailedKept', { reason }) }
   }
-  const { bare, reasoned } = LOST_TEXTS[step]
+  const { bare, reasoned } = LOST_TEXTS[failedStep]
   return { recording: 'lost', message: text ? i18n.t(reasoned, { reason: text }) : i18n.t(bare) }
 }
