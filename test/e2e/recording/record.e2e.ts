@@ -41,6 +41,13 @@ async function transcribeLater(page: Page, offer: string) {
   await expect(page.getByRole('main')).toContainText(SAMPLE_SCRIPT[0]?.text ?? 'a first line')
 }
 
+/** Gives the second at which the clock has stopped. */
+async function pause(page: Page): Promise<number> {
+  await button(page, 'Пауза').click()
+  await expect(button(page, 'Продолжить')).toBeVisible()
+  return recordedSec(page)
+}
+
 async function untilRecognitionWaits({ host }: RunningKelo) {
   await expect.poll(() => host.heldMessages('asrWorker')).toBeGreaterThan(0)
 }
@@ -56,15 +63,13 @@ for (const platform of ['darwin', 'win32'] as const) {
     await typeNotes(page, '!бюджет 10к\n')
     await recordUntil(page, WHOLE_SCRIPT_SEC)
 
-    await button(page, 'Пауза').click()
-    const pausedAt = await recordedSec(page)
+    const pausedAt = await pause(page)
     await page.waitForFunction((end) => Date.now() > end, Date.now() + PAUSE_SEC * 1000)
     await typeNotes(page, 'сроки')
     await expect(notesEditor(page)).toContainText(formatNoteTc(pausedAt))
     await button(page, 'Продолжить').click()
     await recordUntil(page, pausedAt + 3)
-    await button(page, 'Пауза').click()
-    const total = await recordedSec(page)
+    const total = await pause(page)
     await button(page, 'Остановить и расшифровать').click()
 
     const meeting = await waitForMeeting(app, { title: 'Планёрка', diarizationStatus: 'done' })
@@ -188,7 +193,8 @@ test('a sixth recording has to wait, and a cancel from the card discards only it
   }
   await pressRecord(page)
   await expect(page.getByRole('dialog')).toHaveAccessibleName('Идёт обработка')
-  expect(await liveTracks(page)).toEqual([])
+  // The last stop releases its tracks only once it has read their audio.
+  await expect.poll(() => liveTracks(page)).toEqual([])
   await button(page, 'Понятно').click()
 
   await button(page, 'Отменить расшифровку').click()
