@@ -3,7 +3,7 @@ import { REDUCED_MOTION } from '../../lib/browser/reducedMotion.ts'
 
 export type NotesMode = 'ordinary' | 'collapsed' | 'expanded'
 
-/** The panel is growing over the screen's transport, which stood at `bounds` if it was a strip. */
+/** The panel is taking over the screen's transport, which stood at `bounds` if it was a strip. */
 export interface TransitionControls {
   bounds?: { left: number; top: number; width: number }
 }
