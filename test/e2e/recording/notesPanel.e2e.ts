@@ -22,6 +22,17 @@ async function changeMode(page: Page, name: string) {
   await expect(panel(page)).not.toHaveAttribute('data-moving')
 }
 
+/** From now on the panel stands still on a motion's first frame, until something cancels it. */
+async function freezeMotions(page: Page) {
+  await panel(page).evaluate((element) => {
+    element.animate = (frames, options) => {
+      const animation = Element.prototype.animate.call(element, frames, options)
+      animation.pause()
+      return animation
+    }
+  })
+}
+
 test('the notes keep their text, selection, history and scroll through every layout', async ({
   kelo,
   page,
@@ -62,6 +73,15 @@ test('the notes keep their text, selection, history and scroll through every lay
   await page.locator('.floating.recording').click()
   await expect(notesEditor(page).locator('.notes-block-text').nth(24)).toHaveText('бюджет')
   await expect(notesEditor(page).locator('.notes-block').last()).toBeInViewport()
+
+  // Expanded, the list is too short for this offset, so the way back begins with it clamped.
+  await list.evaluate((element) => element.scrollTo(0, 600))
+  await changeMode(page, 'Развернуть заметки')
+  expect(await scrollTop()).toBeLessThan(600)
+  await freezeMotions(page)
+  await button(page, 'Восстановить размер заметок').click()
+  await page.getByRole('separator', { name: 'Размер заметок' }).press('Shift')
+  await expect.poll(scrollTop).toBe(600)
 })
 
 test('the panel is resized, and hands the transport over while it expands', async ({
@@ -88,14 +108,7 @@ test('the panel is resized, and hands the transport over while it expands', asyn
   await expect(strip).toBeVisible()
   await columnsRest(page)
   const stripBox = await strip.boundingBox()
-  // Stands still on the motion's first frame, until something cancels it.
-  await panel(page).evaluate((element) => {
-    element.animate = (frames, options) => {
-      const animation = Element.prototype.animate.call(element, frames, options)
-      animation.pause()
-      return animation
-    }
-  })
+  await freezeMotions(page)
   const panelBox = await panel(page).boundingBox()
   await button(page, 'Развернуть заметки').click()
 
@@ -103,6 +116,12 @@ test('the panel is resized, and hands the transport over while it expands', asyn
   expect(await copy.boundingBox()).toEqual(stripBox)
   expect((await panel(page).boundingBox())?.y).toBeCloseTo(panelBox?.y ?? 0, 0)
   await expect(page.locator('.rec-focus-controls')).toBeHidden()
+
+  await panel(page).evaluate((element) => {
+    for (const motion of element.getAnimations()) motion.currentTime = 200
+  })
+  await copy.getByRole('button', { name: 'Пауза' }).click()
+  await expect(copy.getByRole('status')).toHaveText('Пауза')
 
   await page.setViewportSize(WIDE)
   await expect(copy).toBeHidden()

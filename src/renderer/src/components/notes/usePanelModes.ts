@@ -69,7 +69,11 @@ export function usePanelModes({ mode, onModeChange, onTransitionControlsChange }
   useLayoutEffect(() => {
     const layout = panel.current?.parentElement
     if (!layout) return
-    const stopWatching = watchInterruptions(layout, motion.cancel)
+    const stopWatching = watchInterruptions(layout, () => {
+      const wasRunning = motion.isRunning()
+      motion.cancel()
+      if (wasRunning) restoreScroll()
+    })
     return () => {
       stopWatching()
       motion.cancel()
