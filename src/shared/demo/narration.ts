@@ -4,9 +4,11 @@
 /** The coach target name that a control carries. */
 export type NarrationRingTarget = 'tab-transcript' | 'tab-summary' | 'projects' | 'import'
 
+/** The guided sequences that the narration can start. */
+export type NarrationChain = 'agent' | 'record' | 'calendar' | 'support'
+
 export type NarrationHint =
-  | { kind: 'ring'; target: NarrationRingTarget }
-  | { kind: 'chain'; chain: 'agent' | 'record' | 'calendar' | 'support' }
+  { kind: 'ring'; target: NarrationRingTarget } | { kind: 'chain'; chain: NarrationChain }
 
 export interface NarrationCue {
   /** Where the paragraph starts in the recording. */

@@ -3,6 +3,8 @@ import { doneCount } from '../../state/firstSteps/items.ts'
 import { FIRST_STEP_KEYS } from '../../state/firstSteps/sequences.ts'
 import { useAppState } from '../../state/useApp.ts'
 
+const RING_SIZE = 20
+
 export function useProgress(): { done: number; total: number } {
   return { done: useAppState(doneCount), total: FIRST_STEP_KEYS.length }
 }
@@ -16,8 +18,8 @@ export function ProgressRing() {
     <svg
       role="img"
       className="first-steps-ring"
-      width={20}
-      height={20}
+      width={RING_SIZE}
+      height={RING_SIZE}
       viewBox="0 0 20 20"
       aria-label={t('firstSteps.ringLabel', { done, total })}
     >

@@ -1,10 +1,11 @@
 import type {
+  NarrationChain,
   NarrationCue,
   NarrationHint,
   NarrationRingTarget,
 } from '../../../../shared/demo/narration.ts'
 import type { CoachOrigin } from '../../state/firstSteps/coachState.ts'
-import type { CoachKey, NarrationChain } from '../../state/firstSteps/sequences.ts'
+import type { CoachKey } from '../../state/firstSteps/sequences.ts'
 import { cueIndexAt, nextHinted } from './cues.ts'
 
 /** More than a hold ever takes back, so that its own move is no rewind. */
@@ -55,6 +56,13 @@ export interface DecideInput {
   userSeeked: boolean
   coach: NarrationCoach
   targetPresent(hint: NarrationHint): boolean
+}
+
+interface ReleaseInput {
+  /** The playhead, in seconds. */
+  t: number
+  paused: boolean
+  coach: NarrationCoach
 }
 
 export type NarrationEffect =
@@ -165,10 +173,7 @@ export function decide(before: NarrationState, input: DecideInput): Decision {
 }
 
 /** A held narration goes on once its sequence is over, unless the user has taken the player over. */
-export function releaseGate(
-  state: NarrationState,
-  { coach, paused, t }: { coach: NarrationCoach; paused: boolean; t: number },
-): Decision {
+export function releaseGate(state: NarrationState, { coach, paused, t }: ReleaseInput): Decision {
   const waits = state.gateSec !== null && paused && Math.abs(t - state.gateSec) < STILL_THERE_SEC
   if (!waits || isOpen(coach)) return { state, effects: [] }
   return { state: { ...state, gateSec: null }, effects: [{ type: 'resume' }] }

@@ -7,11 +7,13 @@ import type { Track } from '../../lib/track.ts'
 import type { ChainKey } from '../../state/firstSteps/sequences.ts'
 import { cueIndexAt } from './cues.ts'
 
+type NarrationPlaybackSource = Pick<
+  PlaybackController,
+  'getSnapshot' | 'getCurrentTime' | 'subscribe' | 'subscribeTime' | 'onStopped'
+>
+
 interface ListeningDeps {
-  playback: Pick<
-    PlaybackController,
-    'getSnapshot' | 'getCurrentTime' | 'subscribe' | 'subscribeTime' | 'onStopped'
-  >
+  playback: NarrationPlaybackSource
   track: Track
 }
 

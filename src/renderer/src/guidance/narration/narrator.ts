@@ -1,6 +1,7 @@
 import { DEMO_MEETING_ID } from '../../../../shared/demo/demoMeeting.ts'
 import {
   DEMO_NARRATION_CUES,
+  type NarrationChain,
   type NarrationHint,
   type NarrationRingTarget,
 } from '../../../../shared/demo/narration.ts'
@@ -12,7 +13,7 @@ import { teardownOf } from '../../lib/teardown.ts'
 import type { State } from '../../state/appStore.ts'
 import type { AppActions } from '../../state/createApp.ts'
 import { firstStepsOpen } from '../../state/firstSteps/items.ts'
-import { type NarrationChain, STEPS } from '../../state/firstSteps/sequences.ts'
+import { STEPS } from '../../state/firstSteps/sequences.ts'
 import { isCapturing } from '../../state/recordingState.ts'
 import { findControl, isShown } from '../tracking/control.ts'
 import {
@@ -64,12 +65,12 @@ interface NarratorDeps {
 
 /** Feeds the narration's decisions from the player and the page, and carries them out. */
 export function createNarrator({ playback, getState, actions, setRing }: NarratorDeps) {
-  const analytics = createNarrationAnalytics({ playback, track: actions.track })
+  const narrationAnalytics = createNarrationAnalytics({ playback, track: actions.track })
   let narration = initialNarrationState
 
   function holdAt(seconds: number): void {
     const { coach } = getState()
-    if (coach) analytics.gatePause(STEPS[coach].chain)
+    if (coach) narrationAnalytics.gatePause(STEPS[coach].chain)
     playback.pause()
     playback.seekInternal(seconds)
   }
@@ -108,7 +109,7 @@ export function createNarrator({ playback, getState, actions, setRing }: Narrato
   }
 
   return {
-    reportListening: analytics.attach,
+    reportListening: narrationAnalytics.attach,
     ringPressed: () => apply(dismissRing(narration)),
 
     /** For as long as the demo plays. */

@@ -1,4 +1,5 @@
 import { DEMO_MEETING_ID } from '../../../../shared/demo/demoMeeting.ts'
+import type { NarrationChain } from '../../../../shared/demo/narration.ts'
 
 /** The checklist's items, in its order. */
 export const FIRST_STEP_KEYS = ['demo', 'agent', 'record'] as const
@@ -7,7 +8,6 @@ export const COMPLETION_LINKS = ['templates', 'search', 'import', 'calendar'] as
 
 export type FirstStepKey = (typeof FIRST_STEP_KEYS)[number]
 export type LinkChainKey = (typeof COMPLETION_LINKS)[number]
-export type NarrationChain = 'agent' | 'record' | 'calendar' | 'support'
 
 /** A guided sequence. It is named after its first step. */
 export type ChainKey = FirstStepKey | LinkChainKey | NarrationChain

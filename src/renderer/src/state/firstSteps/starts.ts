@@ -1,4 +1,5 @@
 import { DEMO_MEETING_ID } from '../../../../shared/demo/demoMeeting.ts'
+import type { NarrationChain } from '../../../../shared/demo/narration.ts'
 import type { StoredState } from '../appState.ts'
 import type { State } from '../appStore.ts'
 import type { ModuleDeps } from '../moduleDeps.ts'
@@ -11,7 +12,6 @@ import {
   coachScreen,
   type FirstStepKey,
   type LinkChainKey,
-  type NarrationChain,
 } from './sequences.ts'
 
 interface StartsDeps extends Pick<ModuleDeps, 'store' | 'track'> {
