@@ -15,6 +15,17 @@ async function watchFrames(page: Page, read: () => unknown): Promise<() => Promi
   return () => page.evaluate('[...framesSeen]')
 }
 
+/** What has stood before the main layout of the next page, however briefly and on any clock. */
+async function watchGates(page: Page): Promise<() => Promise<string[]>> {
+  await page.addInitScript(`
+    window.gatesSeen = new Set()
+    new MutationObserver(() => {
+      for (const gate of document.querySelectorAll('[data-gate], .session-check.shown'))
+        gatesSeen.add(gate.dataset.gate ?? gate.textContent)
+    }).observe(document, { subtree: true, childList: true, attributes: true })`)
+  return () => page.evaluate('[...gatesSeen]')
+}
+
 test('with a silent backend a stored session opens offline, and signs in on a later try', async ({
   kelo,
   page,
@@ -26,13 +37,12 @@ test('with a silent backend a stored session opens offline, and signs in on a la
   await expect(mainLayout(page)).toBeVisible()
   await first.quit()
 
-  const showedGate = await watchFrames(page, () => document.querySelector('.gate') !== null)
+  const gatesSeen = await watchGates(page)
   backend.always('POST /auth/refresh').hang()
   backend.always('GET /announcements/account').hang()
   await page.clock.install()
   await page.clock.pauseAt(Date.now() + 60_000)
   await kelo.launch()
-  await expect(page.getByRole('status').getByText('Входим…')).toBeVisible()
   await expect(mainLayout(page)).toBeVisible()
   await expect(page.getByText('Входим…')).toBeHidden()
 
@@ -41,7 +51,7 @@ test('with a silent backend a stored session opens offline, and signs in on a la
   backend.clearFaults()
   await page.clock.runFor(4000)
   await backend.waitForRequest('GET /templates', asked + 1)
-  expect(await showedGate()).toEqual([false])
+  expect(await gatesSeen()).toEqual(['Входим…'])
 })
 
 test('an unreadable session can be tried again, or left for the guest mode', async ({

@@ -55,7 +55,9 @@ test('a new user of a Mac registers, confirms the address and sets Kelo up, once
   await expect(mainLayout(page)).toBeVisible()
 
   expect(account.emailVerified).toBe(true)
-  expect(await first.host.seen()).toMatchObject({ microphonePrompts: 1, openAtLogin: true })
+  await expect
+    .poll(() => first.host.seen())
+    .toMatchObject({ microphonePrompts: 1, openAtLogin: true })
   await expect
     .poll(() => usageEvents(backend, SCREEN_EVENTS).toSorted())
     .toEqual([
@@ -69,6 +71,7 @@ test('a new user of a Mac registers, confirms the address and sets Kelo up, once
       'welcome_shown',
     ])
 
+  await expect.poll(kelo.settings).toMatchObject({ onboardingDone: true })
   await first.quit()
   await kelo.launch({ env: models.env })
   await expect(mainLayout(page)).toBeVisible()
@@ -167,6 +170,7 @@ test('a guest is held by refused meeting sound, but not by a check that fails', 
       'onboarding_completed',
     ])
 
+  await expect.poll(kelo.settings).toMatchObject({ onboardingDone: true })
   await first.quit()
   await kelo.launch()
   await expect(mainLayout(page)).toBeVisible()
