@@ -1,3 +1,4 @@
+import { openMeeting, seedMeeting } from '../support/meetings.ts'
 import { expect, test } from '../support/test.ts'
 
 test('the columns follow the window, and the agent covers the screen where it has no room', async ({
@@ -25,4 +26,29 @@ test('the columns follow the window, and the agent covers the screen where it ha
 
   await page.keyboard.press('Control+k')
   await expect(viewport.locator('[data-screen=search]')).toBeVisible()
+})
+
+test("a meeting's notes in the narrowest column keep the title whole and every tab in reach", async ({
+  kelo,
+  page,
+}) => {
+  const app = await kelo.launch()
+  const meeting = await seedMeeting(kelo, app, { upTo: 'audio' })
+  await page.reload()
+  await openMeeting(page, app, meeting)
+  await page.getByRole('tab', { name: 'Заметки' }).click()
+  await page.setViewportSize({ width: 944, height: 800 })
+  await page.getByRole('button', { name: 'Открыть агента' }).click()
+  await expect(page.locator('.app')).toHaveCSS('grid-template-columns', '248px 360px 336px')
+
+  const oneLine = '38px'
+  await expect(page.getByRole('heading', { level: 1 })).toHaveCSS('height', oneLine)
+  await expect(async () => {
+    await page.getByRole('tab', { name: 'Заметки' }).hover()
+    await page.mouse.wheel(200, 0)
+    await expect(page.getByRole('tab', { name: 'Аудио' })).toBeInViewport({
+      ratio: 1,
+      timeout: 1000,
+    })
+  }).toPass()
 })
