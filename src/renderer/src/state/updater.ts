@@ -8,16 +8,20 @@ import type { ModuleDeps } from './moduleDeps.ts'
 import { isCapturing, reportedPhase } from './recordingState.ts'
 
 /** Waiting jobs count too: the main process already has them. */
-const activeJobs = (state: State) => allJobs(state).filter(({ phase }) => phase !== 'error')
+function hasActiveJobFrom(state: State, road: 'recording' | 'other'): boolean {
+  return allJobs(state).some(
+    ({ phase, source }) => phase !== 'error' && (source === 'recording') === (road === 'recording'),
+  )
+}
 
 export function isRecordingBusy(state: State): boolean {
   const phase = reportedPhase(state)
   if (isCapturing(phase) || phase === 'processing') return true
-  return activeJobs(state).some(({ source }) => source === 'recording')
+  return hasActiveJobFrom(state, 'recording')
 }
 
 export function isImportBusy(state: State): boolean {
-  return activeJobs(state).some(({ source }) => source !== 'recording')
+  return hasActiveJobFrom(state, 'other')
 }
 
 /** Leaves out the progress, which changes all the time. */

@@ -65,7 +65,7 @@ export function Rail({ presentation, activity, children }: RailProps) {
       )}
       {/* With a width of its own, the content does not reflow while the column slides open. */}
       <div className="agent-rail-inner" style={compact ? undefined : { width }}>
-        <header className="agent-head">
+        <header className="rail-hdr-bar">
           <span className="ic">
             <KeloAgentMark size={18} />
           </span>

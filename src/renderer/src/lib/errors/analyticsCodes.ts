@@ -11,6 +11,7 @@ import {
 
 type TranscriptionErrorCode = AnalyticsEventParams['transcription_failed']['error_code']
 type AgentErrorCode = AnalyticsEventParams['agent_query_failed']['error_code']
+type SummaryResult = AnalyticsEventParams['summary_generated']['result']
 
 /** The first that matches decides. */
 const TRANSCRIPTION_FAILURES: [TranscriptionErrorCode, RegExp][] = [
@@ -44,6 +45,6 @@ export function agentErrorCode(error: unknown): AgentErrorCode {
   return neverAnswered || error instanceof TypeError ? 'network' : 'other'
 }
 
-export function summaryFailureResult(error: unknown): 'quota_exceeded' | 'error' {
+export function summaryFailureResult(error: unknown): Exclude<SummaryResult, 'ok'> {
   return isQuotaErrorCode(extractErrorCode(error)) ? 'quota_exceeded' : 'error'
 }

@@ -9,7 +9,8 @@ import './pills.css'
 /** A pill stands for something that goes on out of sight. A recording comes first. */
 function pillOf(state: State, playingId: string | null): 'recording' | 'playback' | null {
   const { recording, route, selectedMeetingId, meetingTab } = state
-  if (recording.phase === 'recording' && route !== 'recording') return 'recording'
+  const recordingAway = recording.phase === 'recording' && route !== 'recording'
+  if (recordingAway) return 'recording'
   if (playingId === null || isCapturing(recording.phase)) return null
   const playerShows =
     route === 'meeting' && selectedMeetingId === playingId && meetingTab === 'audio'
@@ -37,7 +38,7 @@ export function ActivityPill({ onNavigate }: ActivityPillProps) {
     setMeetingTab('audio')
   }
 
-  if (pill === 'recording') return <RecordingPillBody onOpen={openRecording} />
+  if (pill === 'recording') return <RecordingPillBody onClick={openRecording} />
   if (pill === null || playingId === null) return null
   return <PlaybackPillBody meetingId={playingId} onOpen={() => openPlayer(playingId)} />
 }

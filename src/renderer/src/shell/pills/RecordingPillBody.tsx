@@ -2,12 +2,12 @@ import { useTranslation } from 'react-i18next'
 import { useRecordingElapsedSec } from '../../audio/recordingClock.ts'
 import { formatElapsed } from '../../lib/formatClock.ts'
 
-export function RecordingPillBody({ onOpen }: { onOpen: () => void }) {
+export function RecordingPillBody({ onClick }: { onClick: () => void }) {
   const { t } = useTranslation('recording')
   const seconds = useRecordingElapsedSec()
 
   return (
-    <button type="button" className="floating recording" onClick={onOpen}>
+    <button type="button" className="floating recording" onClick={onClick}>
       <span className="dot" />
       <span className="sr-only">{t('statusRecording')}</span>
       {formatElapsed(seconds)}

@@ -34,7 +34,7 @@ const SIGNED_IN: Patch = {
 const SIGNED_OUT: Patch = { ...NOTHING_OPEN, route: 'login' }
 
 interface AccountDeps extends Pick<ModuleDeps, 'store' | 'kelo'> {
-  session: Pick<Session, 'setSettled' | 'dropSessionFlag'>
+  session: Pick<Session, 'setLaunchRetryDone' | 'dropSessionFlag'>
 }
 
 /** Who is signed in. A request that the service refuses rejects as it came, and changes nothing. */
@@ -61,7 +61,7 @@ export function createAccount({ store, kelo, session }: AccountDeps) {
   }
 
   function onSessionEnded(): void {
-    session.setSettled(true)
+    session.setLaunchRetryDone(true)
     changeAccount(null, SIGNED_OUT)
   }
 
@@ -86,12 +86,12 @@ export function createAccount({ store, kelo, session }: AccountDeps) {
 
     /** Never rejects, and never shows a sign-out that did not happen. */
     async logout(): Promise<void> {
-      session.setSettled(true)
+      session.setLaunchRetryDone(true)
       try {
         await kelo.logout()
       } catch (error) {
         logFailure('logout')(error)
-        if (await mainHoldsSession()) return session.setSettled(false)
+        if (await mainHoldsSession()) return session.setLaunchRetryDone(false)
       }
       changeAccount(null, { ...SIGNED_OUT, guestMode: false })
       storeGuestChoice(false)
@@ -113,7 +113,7 @@ export function createAccount({ store, kelo, session }: AccountDeps) {
 
     /** Goes on as a guest. */
     skipAuth(): void {
-      session.setSettled(true)
+      session.setLaunchRetryDone(true)
       storeGuestChoice(true)
       store.set({ guestMode: true, route: home(), restoreUnavailable: false })
     },

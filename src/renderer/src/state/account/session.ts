@@ -21,13 +21,13 @@ export type Session = ReturnType<typeof createSession>
 export function createSession({ store, kelo }: Pick<ModuleDeps, 'store' | 'kelo'>) {
   const lifetime = createGeneration()
   const chains = createGeneration()
-  const flagReads = createGeneration()
+  const sessionFlagRequest = createGeneration()
   let retryTimer: ReturnType<typeof setTimeout> | undefined
   /** An account has been restored, or the user or the service has decided otherwise. */
-  let isSettled = false
+  let launchRetryDone = false
 
   async function loadSessionFlag(): Promise<void> {
-    const isNewest = flagReads.next()
+    const isNewest = sessionFlagRequest.next()
     const sessionPersisted = await mainHoldsSession()
     if (isNewest()) store.set({ sessionPersisted })
   }
@@ -39,13 +39,13 @@ export function createSession({ store, kelo }: Pick<ModuleDeps, 'store' | 'kelo'
       const answer = await kelo.getAuth()
       // First the flag, so that an offline start never shows the sign-in screen for a moment.
       await loadSessionFlag()
-      if (!isAlive() || !isSameAccount() || isSettled) return
+      if (!isAlive() || !isSameAccount() || launchRetryDone) return
 
       if (answer === null || answer === 'unavailable') {
         store.set({ restoreUnavailable: answer === 'unavailable' })
         if (ownsChain()) scheduleRetry(attempt, ownsChain)
       } else {
-        isSettled = true
+        launchRetryDone = true
         store.set({ auth: answer, restoreUnavailable: false })
       }
     } catch (error) {
@@ -70,13 +70,13 @@ export function createSession({ store, kelo }: Pick<ModuleDeps, 'store' | 'kelo'
   return {
     actions: { retryAuthRestore },
 
-    /** While settled, every answer is dropped, so none can undo a sign-out or the guest choice. */
-    setSettled(settled: boolean): void {
-      isSettled = settled
+    /** While it is set, every answer is dropped, so none can undo a sign-out or the guest choice. */
+    setLaunchRetryDone(done: boolean): void {
+      launchRetryDone = done
     },
 
     dropSessionFlag(): void {
-      flagReads.next()
+      sessionFlagRequest.next()
       store.set({ sessionPersisted: false })
     },
 
@@ -86,7 +86,7 @@ export function createSession({ store, kelo }: Pick<ModuleDeps, 'store' | 'kelo'
       return teardownOf(
         store.watch((state) => state.auth, loadSessionFlag),
         onWindow('online', () => {
-          if (store.get().offlineSignedIn && !isSettled) void retryAuthRestore()
+          if (store.get().offlineSignedIn && !launchRetryDone) void retryAuthRestore()
         }),
         () => clearTimeout(retryTimer),
         lifetime.next,

@@ -32,15 +32,15 @@ function requestFor(path: string, opts: ConfirmNoteImportOpts): AddNoteRequest {
 
 /** Text files become notes. Their dialogs show one at a time, in the order of arrival. */
 export function createNoteImport({ store, kelo, track, list, jobs }: NoteImportDeps) {
-  let waiting: NotePreflight[] = []
+  let noteDialogQueue: NotePreflight[] = []
 
   function showNoteDialog(file: NotePreflight): void {
-    if (store.get().noteImportDialog) waiting.push(file)
+    if (store.get().noteImportDialog) noteDialogQueue.push(file)
     else store.set({ noteImportDialog: file })
   }
 
   function nextNoteDialog(): void {
-    store.set({ noteImportDialog: waiting.shift() ?? null })
+    store.set({ noteImportDialog: noteDialogQueue.shift() ?? null })
   }
 
   async function addNote(file: NotePreflight, opts: ConfirmNoteImportOpts): Promise<void> {
@@ -78,7 +78,7 @@ export function createNoteImport({ store, kelo, track, list, jobs }: NoteImportD
       store.watch(
         (state) => state.sessionEpoch,
         () => {
-          waiting = []
+          noteDialogQueue = []
         },
       ),
   }

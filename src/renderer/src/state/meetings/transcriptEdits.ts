@@ -15,10 +15,10 @@ interface TranscriptEditsDeps extends Pick<ModuleDeps, 'kelo' | 'track'> {
  * been answered and shown, so that a late answer never overwrites a newer change.
  */
 export function createTranscriptEdits({ kelo, track, list }: TranscriptEditsDeps) {
-  const queue = createSerialQueue()
+  const meetingOpQueues = createSerialQueue()
 
   function runMeetingOp<T>(meetingId: string, label: string, op: () => Promise<T>): Promise<T> {
-    return queue.run(meetingId, op).catch(logAndRethrow(label))
+    return meetingOpQueues.run(meetingId, op).catch(logAndRethrow(label))
   }
 
   /** Resolves with whether the edit was made. */

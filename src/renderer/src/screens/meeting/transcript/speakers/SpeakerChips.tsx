@@ -43,7 +43,7 @@ export function SpeakerChips({ meeting, cast, reveal, onMerge }: SpeakerChipsPro
   return (
     <div className={classNames('speaker-chips', reveal && 'reveal')}>
       {cast.shown.map(({ id, name, color }) => (
-        <div key={id} className="chip speaker-chip">
+        <div key={id} className="chip spk">
           <span className="dot" style={{ background: color }} />
           <SpeakerName
             name={name}
