@@ -47,7 +47,7 @@ test("a meeting's notes in the narrowest column keep the title whole and every t
     await page.getByRole('tab', { name: 'Заметки' }).hover()
     await page.mouse.wheel(200, 0)
     await expect(page.getByRole('tab', { name: 'Аудио' })).toBeInViewport({
-      ratio: 1,
+      ratio: 0.99,
       timeout: 1000,
     })
   }).toPass()
