@@ -68,18 +68,25 @@ interface ConnectionRowProps {
 export function ConnectionRow({ connection, onChanged, onDelete }: ConnectionRowProps) {
   const { t } = useTranslation('calendar', { keyPrefix: 'connections' })
   const { connectionId, name, host } = connection
-  const [mode, setMode] = useState<'rest' | 'renaming' | 'refused'>('rest')
+  const [editing, setEditing] = useState(false)
+  // It outlasts an edit that is given up, since the name is then still the old one.
+  const [failed, setFailed] = useState(false)
   const renameButton = useRef<HTMLButtonElement>(null)
 
   async function rename(newName: string): Promise<boolean> {
     const isRenamed = await requestRename({ connectionId, name: newName })
+    setFailed(!isRenamed)
     if (isRenamed) onChanged()
-    else setMode('refused')
     return isRenamed
   }
 
+  function startRename() {
+    setFailed(false)
+    setEditing(true)
+  }
+
   function endRename() {
-    setMode('rest')
+    setEditing(false)
     renameButton.current?.focus()
   }
 
@@ -87,7 +94,7 @@ export function ConnectionRow({ connection, onChanged, onDelete }: ConnectionRow
     <li className="cal-conn">
       <div className="cal-conn-text">
         <div className="cal-conn-title">
-          {mode === 'rest' ? (
+          {!editing ? (
             <>
               <b className="ellipsis" {...tipIfClipped(name)}>
                 {name}
@@ -106,7 +113,7 @@ export function ConnectionRow({ connection, onChanged, onDelete }: ConnectionRow
             />
           )}
         </div>
-        {mode === 'refused' && (
+        {failed && (
           <p className="set-hint set-hint--error" role="alert">
             {t('rename.failed')}
           </p>
@@ -121,7 +128,7 @@ export function ConnectionRow({ connection, onChanged, onDelete }: ConnectionRow
         className="icon-btn"
         aria-label={t('renameAria', { name })}
         {...tip(t('rename.action'))}
-        onClick={() => setMode('renaming')}
+        onClick={startRename}
       >
         <Icon name="edit" size={14} />
       </button>
