@@ -31,7 +31,8 @@ export function MeetingEventChip({ meeting }: { meeting: Meeting }) {
   if (!dayIso) return null
 
   const { id: meetingId, plannedStartUtc: startUtc, plannedEndUtc: endUtc } = meeting
-  const isLinked = linkOf(meeting) !== null
+  // An event's id without its calendar's leads to no event.
+  const isLinked = Boolean(linkOf(meeting)?.connectionId)
   // Deleting a calendar leaves its links, without their titles.
   const title = isLinked ? meeting.calendarEventTitle || t('untitledEvent') : t('noEvent')
   const error = failure && t(FAILURE_TEXTS[failure])

@@ -30,6 +30,11 @@ test('a guest who wants to link is asked to sign in', async () => {
   expect(screen.queryByRole('dialog')).toBeNull()
 })
 
+test('an event without its calendar counts as no link', async () => {
+  await renderChip({ ...TIMED, calendarEventId: 'e1', calendarEventTitle: 'Ретро' })
+  expect(screen.getByRole('button').textContent).toMatch(/^Без события/)
+})
+
 test.each([
   ['without a time', UNTIMED, /^У документа нет времени/],
   ['of long ago', TIMED, /^Календарь показывает последние 30 дней/],
