@@ -5,7 +5,9 @@ import { type EventLinkFailure, eventLinkFailure } from '../../../lib/errors/eve
 import { logFailure } from '../../../lib/errors/logFailure.ts'
 import { useAppActions } from '../../../state/useApp.ts'
 
-export type ChangeFailure = EventLinkFailure | 'other'
+type ChangeFailure = EventLinkFailure | 'other'
+
+const linkErrorCode = (error: unknown): ChangeFailure => eventLinkFailure(error) ?? 'other'
 
 type Operation = 'linkMeeting' | 'unlinkMeeting' | 'updateNoteSchedule'
 type Requests = { [Name in Operation]: Parameters<NativeCalendar[Name]>[0] }
@@ -29,7 +31,7 @@ export function useMeetingChange(onDone?: () => void) {
       onDone?.()
     } catch (error) {
       logFailure(operation)(error)
-      setStatus(eventLinkFailure(error) ?? 'other')
+      setStatus(linkErrorCode(error))
     }
   }
 

@@ -50,7 +50,7 @@ export function EventPickerModal({ meeting, dayIso, onConfirm, ...dialog }: Even
     [dayIso],
   )
   const events = useCalendarList('listEventsForDay', readDay)
-  const day = formatLongDay(new Date(dayIso), formatLocale(i18n.language), 'UTC')
+  const dayLabel = formatLongDay(new Date(dayIso), formatLocale(i18n.language), 'UTC')
 
   function option(event: CalendarOccurrence) {
     const isCurrent = isSameEvent(event, current)
@@ -107,7 +107,7 @@ export function EventPickerModal({ meeting, dayIso, onConfirm, ...dialog }: Even
       canConfirm={selected !== null && !isSameEvent(selected, current)}
       onConfirm={() => selected && onConfirm(selected)}
     >
-      <p className="sub">{t('pickerDescription', { day })}</p>
+      <p className="sub">{t('pickerDescription', { day: dayLabel })}</p>
       {body()}
     </RequestDialog>
   )

@@ -5,6 +5,8 @@ import { clockTime } from '../../../../../shared/time.ts'
 import { meetingStartMs, parseLegacyStart } from '../../../lib/meetings/meetingStart.ts'
 import type { Interval } from '../week/time.ts'
 
+const localDayIso = (instantMs: number) => formatDate(new Date(instantMs))
+
 /** When the item began. Unlike `meetingStartMs` it guesses nothing: an untimed note has no start. */
 export function itemStartMs({ kind, startedAtUtc = '', date, time }: Meeting): number | null {
   const exact = Date.parse(startedAtUtc)
@@ -15,7 +17,7 @@ export function itemStartMs({ kind, startedAtUtc = '', date, time }: Meeting): n
 /** The local day, "YYYY-MM-DD", whose events the item can be linked to. */
 export function itemDayIso(item: Meeting): string | null {
   const startMs = meetingStartMs(item)
-  return startMs === null ? null : formatDate(new Date(startMs))
+  return startMs === null ? null : localDayIso(startMs)
 }
 
 /** An untimed note takes the time of the event that it is linked to; all else keeps its own. */
@@ -30,14 +32,19 @@ export function sortByProximity(events: CalendarOccurrence[], anchorMs: number |
   return events.toSorted((a, b) => distance(a) - distance(b))
 }
 
-/** The items of the anchor's local day: the nearest first, and of two as near, the later. */
-export function meetingsAround(meetings: Meeting[], anchorMs: number): Meeting[] {
-  const day = formatDate(new Date(anchorMs))
+/** For items of the anchor's day: the nearest first, and of two as near, the later. */
+function sortMeetingsByCloseness(meetings: Meeting[], anchorMs: number): Meeting[] {
   const midnight = new Date(anchorMs).setHours(0, 0, 0, 0)
   const offset = (item: Meeting) => (itemStartMs(item) ?? midnight) - anchorMs
-  return meetings
-    .filter((item) => itemDayIso(item) === day)
-    .sort((a, b) => Math.abs(offset(a)) - Math.abs(offset(b)) || offset(b) - offset(a))
+  return meetings.toSorted(
+    (a, b) => Math.abs(offset(a)) - Math.abs(offset(b)) || offset(b) - offset(a),
+  )
+}
+
+/** The items of the anchor's local day, the nearest first. */
+export function meetingsAround(meetings: Meeting[], anchorMs: number): Meeting[] {
+  const ofDay = meetings.filter((item) => itemDayIso(item) === localDayIso(anchorMs))
+  return sortMeetingsByCloseness(ofDay, anchorMs)
 }
 
 /** "10:00–10:45" in local time. */

@@ -70,7 +70,7 @@ export function CalendarEventPopover(props: CalendarEventPopoverProps) {
   const { event, connection, footer, anchor, onClose } = props
   const { t, i18n } = useTranslation(['calendar', 'meetingDetail'])
   const { openMeeting } = useAppActions()
-  const linked = useAppState((state) => findMeeting(state, event.linkedMeetingId ?? null))
+  const linkedMeeting = useAppState((state) => findMeeting(state, event.linkedMeetingId ?? null))
   const closeButton = useRef<HTMLButtonElement>(null)
 
   const locale = formatLocale(i18n.language)
@@ -97,20 +97,23 @@ export function CalendarEventPopover(props: CalendarEventPopoverProps) {
           </span>
         </DetailRow>
       )}
-      {linked && (
+      {linkedMeeting && (
         <LinkedRow
-          meeting={linked}
+          meeting={linkedMeeting}
           onOpen={() => {
             onClose()
-            openMeeting(linked.id)
+            openMeeting(linkedMeeting.id)
           }}
         />
       )}
       <EventDetails event={event} />
       {footer && <div className="cal-card-footer">{footer}</div>}
-      {linked && (
+      {linkedMeeting && (
         // The pressed button goes with the link, and the focus must not fall out of the popover.
-        <UnlinkFooter meetingId={linked.id} onUnlinked={() => closeButton.current?.focus()} />
+        <UnlinkFooter
+          meetingId={linkedMeeting.id}
+          onUnlinked={() => closeButton.current?.focus()}
+        />
       )}
     </DetailsCard>
   )

@@ -32,8 +32,8 @@ function ItemPopover(props: ItemPopoverProps) {
   const { event } = item
   if (event.synthetic && event.linkedMeetingId) {
     const { linkedMeetingId: id, title, startUtc, endUtc } = event
-    const snapshot = { id, title, startUtc, endUtc, approximate: false }
-    return <RecordingPopover {...card} recording={snapshot} variant="snapshot" />
+    const snapshotInterval = { id, title, startUtc, endUtc, approximate: false }
+    return <RecordingPopover {...card} recording={snapshotInterval} variant="snapshot" />
   }
 
   const closeAnd = (action: () => void) => () => {
