@@ -109,8 +109,9 @@ test('each refusal has its own text, and gives away nothing that was typed', asy
 
   await page.keyboard.press('Escape')
   await button('Календари').click()
-  await button('Добавить календарь').press('Enter')
   await expect(popover).toContainText('Достигнут лимит: 10 календарей')
+  await button('Добавить календарь').press('Enter')
+  await expect(popover).toBeVisible()
   await expect(addDialog(page)).toBeHidden()
 
   await expect

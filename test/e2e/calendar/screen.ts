@@ -1,11 +1,15 @@
 import type { CalendarConnectRequest } from '@kelo/validation'
 import { expect, type Locator, type Page } from '@playwright/test'
 import { addDays, startOfWeekMonday } from '../../../src/shared/localDays.ts'
+import { formatDate } from '../../../src/shared/meetings/meetingDate.ts'
 import { named } from '../support/controls.ts'
+
+// Read once, so that a test which runs over Sunday's midnight keeps to one week.
+const LAST_MONDAY = addDays(startOfWeekMonday(new Date()), -7)
 
 /** An hour of last week, all of which is past whenever the test runs. Monday is day 0. */
 export function lastWeek(day: number, hour: number): number {
-  return addDays(startOfWeekMonday(new Date()), day - 7).setHours(hour)
+  return addDays(LAST_MONDAY, day).setHours(hour)
 }
 
 /** The calendar screen and its controls, by their Russian names. */
@@ -22,9 +26,19 @@ export function calendarScreen(page: Page) {
     )
   }
 
+  const loaded = () => expect(grid).toHaveAttribute('aria-busy', 'false')
+
   async function open() {
     await page.locator('[data-coach=calendar]').click()
-    await expect(grid).toHaveAttribute('aria-busy', 'false')
+    await loaded()
+  }
+
+  async function goToLastWeek() {
+    const monday = grid.locator(`[data-day="${formatDate(LAST_MONDAY)}"]`)
+    do {
+      await button('Предыдущая неделя').click()
+      await loaded()
+    } while ((await monday.count()) === 0)
   }
 
   return {
@@ -35,14 +49,16 @@ export function calendarScreen(page: Page) {
     popover: page.locator('.anchored-popover'),
     focus,
     open,
+    goToLastWeek,
 
     async openLastWeek() {
       await open()
-      await button('Предыдущая неделя').click()
-      await expect(grid).toHaveAttribute('aria-busy', 'false')
+      await goToLastWeek()
     },
 
     async select(name: string | RegExp) {
+      // Until its events are read, a linked meeting stands in a block that is about to be replaced.
+      await loaded()
       await focus(block(name))
       await page.keyboard.press('Enter')
     },

@@ -25,14 +25,16 @@ test('a hostile event is all text, and only its web addresses can be opened', as
       description: `${description}План: http://example.com/a, звонок (https://zoom.us/j/1).`,
     }),
   ])
-  const { open, button, select, popover } = calendarScreen(page)
+  const { open, goToLastWeek, select, popover } = calendarScreen(page)
   await open()
   const requests: string[] = []
+  const { origin } = new URL(page.url())
   page.on('request', (request) => {
-    if (request.resourceType() !== 'font') requests.push(request.url())
+    // The page's own files may still be on their way.
+    if (new URL(request.url()).origin !== origin) requests.push(request.url())
   })
 
-  await button('Предыдущая неделя').click()
+  await goToLastWeek()
   await select('жирно')
   await expect(popover.getByText(hostile, { exact: true })).toHaveCount(3)
   await expect(popover).toContainText(description)
