@@ -19,6 +19,9 @@ interface MeetingNotesTabProps {
   audioAvailable: boolean
 }
 
+/** A note's chip and its menu leave the empty state as it is, or they would move under the pointer. */
+const staysWithNotes = (focused: Element | null) => focused?.closest('.notes-editor, [role=menu]')
+
 export function MeetingNotesTab({ meeting, audioAvailable }: MeetingNotesTabProps) {
   const { t, i18n } = useTranslation('notes')
   const { track } = useAppActions()
@@ -45,7 +48,10 @@ export function MeetingNotesTab({ meeting, audioAvailable }: MeetingNotesTabProp
         </EmptyState>
       )}
       {/* biome-ignore lint/a11y/noStaticElementInteractions: only watches the focus of the editor */}
-      <div onFocus={(event) => setEditing(event.currentTarget.contains(event.target))}>
+      <div
+        onFocus={({ target }) => target.matches('[role=textbox]') && setEditing(true)}
+        onBlur={({ relatedTarget }) => staysWithNotes(relatedTarget) || setEditing(false)}
+      >
         <NotesEditor
           notes={inEditor}
           ariaLabel={t('eyebrow')}
@@ -53,10 +59,7 @@ export function MeetingNotesTab({ meeting, audioAvailable }: MeetingNotesTabProp
           maxTotalChars={NOTES_MAX_TOTAL_CHARS}
           mintId={() => crypto.randomUUID()}
           onChange={change}
-          onBlur={() => {
-            setEditing(false)
-            flush()
-          }}
+          onBlur={flush}
           renderTime={({ atSec }) => <NoteTime atSec={atSec} playable={audioAvailable} />}
           renderChip={({ type }, setType) => <NoteTypeChip type={type} onChange={setType} />}
         />
