@@ -2,6 +2,7 @@ import type { Page } from '@playwright/test'
 import { DEMO_MEETING_ID, DEMO_TITLE } from '../../../src/shared/demo/demoMeeting.ts'
 import type { Account } from '../../support/backend/service/accounts.ts'
 import { chooseInAccountMenu } from '../firstRun/steps.ts'
+import { expectAccessible } from '../support/accessibility.ts'
 import { openMeeting, seedDocument } from '../support/meetings.ts'
 import { signIn, submitSignInForm } from '../support/signIn.ts'
 import { expect, test } from '../support/test.ts'
@@ -31,6 +32,7 @@ test('nothing reaches the service until the account that asks has consented', as
   await panel.open()
 
   await panel.ask('Тайный бюджет?')
+  await expectAccessible(dialog)
   await dialog.getByRole('button', { name: 'Отмена' }).click()
   await expect(panel.last).toContainText('Нужно согласие')
 
@@ -38,6 +40,7 @@ test('nothing reaches the service until the account that asks has consented', as
   await panel.ask('Тайный бюджет?')
   await agree()
   await expect(panel.last).toContainText('Не удалось связаться с ассистентом')
+  await expectAccessible(panel.last)
 
   const recording = backend.once('POST /consent').hold()
   await panel.ask('Тайный бюджет?')
@@ -113,8 +116,10 @@ test('a conversation outlives a restart, for its own account, until it is delete
   // Answered after the popover's own request, whose rows would otherwise replace the renamed one.
   await app.bridge.kelo.listAgentConversations()
   await panel.button(/^Действия с чатом/).click()
+  await expectAccessible(page.getByRole('menu'))
   await page.getByRole('menuitem', { name: 'Переименовать' }).click()
   await panel.rail.getByLabel('Название чата').fill('Деньги')
+  await expectAccessible(panel.rail.getByLabel('Название чата'))
   await page.keyboard.press('Enter')
   await expect(row('Деньги')).toHaveAttribute('aria-current', 'true')
 
@@ -127,6 +132,7 @@ test('a conversation outlives a restart, for its own account, until it is delete
   await panel.button('История чатов').click()
   await panel.button('Действия с чатом «Деньги»').click()
   await page.getByRole('menuitem', { name: 'Удалить' }).click()
+  await expectAccessible(page.getByRole('alertdialog'))
   await panel.button('Удалить').click()
   await expect(panel.rail).toContainText('Нет сохранённых чатов')
   await expect.poll(() => app.bridge.kelo.listAgentConversations()).toEqual([])
@@ -141,7 +147,7 @@ test('a guest without a network tries the demo, in the rail and in a narrow wind
   const app = await kelo.launch({ settings: { demoDecided: false, checklistClosed: false } })
   const panel = agentPanel(page)
   await panel.open()
-  await expect(panel.button('Войти')).toBeVisible()
+  await expectAccessible(panel.button('Войти'))
 
   await expect(panel.rail).toHaveCSS('width', '336px')
   await panel.rail.getByRole('separator').hover()
@@ -159,6 +165,7 @@ test('a guest without a network tries the demo, in the rail and in a narrow wind
 
   await page.setViewportSize({ width: 620, height: 560 })
   await expect(panel.rail).toHaveCSS('width', '560px')
+  await expectAccessible(panel.rail)
   expect(await followCitation(panel.button(`${DEMO_TITLE} · 00:36`))).toContain('00:36')
   await expect(panel.rail).toBeHidden()
   await panel.open()

@@ -1,5 +1,4 @@
-import { AxeBuilder } from '@axe-core/playwright'
-import { finishAnimations } from '../support/accessibility.ts'
+import { expectAccessible } from '../support/accessibility.ts'
 import { openMeeting, seedDocument, seedMeeting } from '../support/meetings.ts'
 import { signIn } from '../support/signIn.ts'
 import { expect, test } from '../support/test.ts'
@@ -43,8 +42,7 @@ test('a meeting, a project and the library are asked about, and a citation leads
   expect(roundsSeenBy(backend)[1]?.context).toContain('Спикер 2: да релиз будет в пятницу')
 
   await expect(panel.rail.locator('[aria-busy=true]')).toHaveCount(0)
-  await page.evaluate(finishAnimations)
-  expect((await new AxeBuilder({ page }).include('.agent-rail').analyze()).violations).toEqual([])
+  await expectAccessible(panel.rail)
 })
 
 test('a question searches again three times, can be stopped, and is never reported by its words', async ({
@@ -70,6 +68,7 @@ test('a question searches again three times, can be stopped, and is never report
   await panel.ask('Какой бюджет?')
   await backend.waitForRequest(STREAM, 4)
   await expect(panel.last).toContainText('Ищу ещё…')
+  await expectAccessible(panel.last)
   lastRound.send({ delta: 'Секретный ' }, { delta: 'итог' }, { done: true, citation: [] })
   await expect(panel.last).toContainText('Секретный итог')
 

@@ -1,6 +1,6 @@
-import { AxeBuilder } from '@axe-core/playwright'
 import { MINUTE_MS } from '../../../src/shared/time.ts'
 import { ONE_PIXEL_PNG } from '../../support/backend/service/announcements.ts'
+import { expectAccessible } from '../support/accessibility.ts'
 import { mainScreen } from '../support/controls.ts'
 import { expect, test } from '../support/test.ts'
 import {
@@ -61,8 +61,7 @@ test('a card opens after the intro, and is worked by keyboard past its broken pi
   await page.keyboard.press('Shift+Tab')
   await page.keyboard.press('Enter')
   await expect(firstPicture).toBeVisible()
-  const audit = await new AxeBuilder({ page }).include('.announcement-card').analyze()
-  expect(audit.violations).toEqual([])
+  await expectAccessible(card)
 
   await stayAway(page, app, 30 * MINUTE_MS)
   await expect(firstPicture).toBeVisible()

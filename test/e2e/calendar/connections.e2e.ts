@@ -1,5 +1,6 @@
 import { anEvent } from '../../support/calendar/events.ts'
 import { settingsDialog } from '../settings/dialog.ts'
+import { expectAccessible } from '../support/accessibility.ts'
 import { expect, test } from '../support/test.ts'
 import { usageEvents } from '../support/usageEvents.ts'
 import { addDialog, calendarScreen, lastWeek, openAddDialog, submitCalendar } from './screen.ts'
@@ -16,6 +17,7 @@ test('calendars are added, hidden, renamed, refreshed and deleted', async ({
   const settings = settingsDialog(page)
   await openLastWeek()
   await expect(page.getByRole('status')).toHaveText('На этой неделе событий нет')
+  await expectAccessible(page.getByRole('status'))
 
   const work = await calendars.account(events('Планёрка'))
   for (const [name, { request }] of [
@@ -43,6 +45,7 @@ test('calendars are added, hidden, renamed, refreshed and deleted', async ({
   const rename = settings.button('Переименовать календарь «Работа»')
   await rename.click()
   await settings.field('Название календаря').fill('Забыть')
+  await expectAccessible(settings.field('Название календаря'))
   await page.keyboard.press('Escape')
   await expect(rename).toBeFocused()
   await page.keyboard.press('Enter')
@@ -55,6 +58,7 @@ test('calendars are added, hidden, renamed, refreshed and deleted', async ({
   await expect(block('Ретро, Офис')).toBeVisible()
 
   await settings.button('Удалить календарь «Клуб»').click()
+  await expectAccessible(button('Удалить'))
   await button('Удалить').click()
   await expect(settings.dialog.getByRole('listitem')).toHaveCount(3)
   await settings.close()
@@ -96,6 +100,7 @@ test('each refusal has its own text, and gives away nothing that was typed', asy
   await expect(page.getByLabel('Пароль приложения')).toBeFocused()
   await expect(page.getByLabel('Пароль приложения')).toBeEmpty()
   await expect(page.getByLabel('Логин')).toHaveValue(account.username)
+  await expectAccessible(alert)
 
   await submitCalendar(page, { transport: 'ics', url: 'http://example.com/typed-token.ics' })
   await expect(alert).toHaveText('Поддерживаются только защищённые адреса (https)')
@@ -111,7 +116,7 @@ test('each refusal has its own text, and gives away nothing that was typed', asy
   await button('Календари').click()
   await expect(popover).toContainText('Достигнут лимит: 10 календарей')
   await button('Добавить календарь').press('Enter')
-  await expect(popover).toBeVisible()
+  await expectAccessible(popover)
   await expect(addDialog(page)).toBeHidden()
 
   await expect
@@ -146,8 +151,9 @@ test('a calendar that stops answering keeps its events, and says so until it is 
   await settings.open('Календарь')
   await settings.button('Обновить календарь «Работа»').click()
   await expect(settings.dialog.getByRole('listitem')).toContainText('Ошибка')
+  await expectAccessible(settings.dialog)
   await settings.close()
-  await expect(notice).toBeVisible()
+  await expectAccessible(notice)
   await expect(block('Планёрка')).toBeVisible()
 
   feed.failWith()

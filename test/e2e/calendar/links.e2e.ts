@@ -3,6 +3,7 @@ import type { Page } from '@playwright/test'
 import { formatDate } from '../../../src/shared/meetings/meetingDate.ts'
 import { anEvent } from '../../support/calendar/events.ts'
 import { writeSampleRecording } from '../../support/generatedModels/speechWav.ts'
+import { expectAccessible } from '../support/accessibility.ts'
 import { confirmImport, importDialog } from '../support/imports.ts'
 import { openMeeting, seedDocument, seedMeeting, storedMeeting } from '../support/meetings.ts'
 import {
@@ -63,6 +64,7 @@ test('a recording is linked from its chip, found in its week and unlinked there'
     await button('Привязать').click()
     await expect(page.getByRole('alert')).toHaveText(refusal)
   }
+  await expectAccessible(page.getByRole('alert'))
   expect((await storedMeeting(app, call))?.calendarEventId).toBeUndefined()
 
   await option('Займут').press('ArrowDown')
@@ -87,6 +89,7 @@ test('a recording is linked from its chip, found in its week and unlinked there'
 
   await select(linked)
   await expect(popover).toContainText('ЗаписьЗвонок')
+  await expectAccessible(popover)
   await button('Отвязать от события').press('Enter')
   await expect(block('Запись: Звонок, 09:00')).toBeVisible()
   await expect(button('Приложить файл')).toBeVisible()
@@ -124,6 +127,7 @@ test('a past event takes an existing meeting, a medium or a note', async ({
   await select('Демо')
   await button('Приложить файл').click()
   await expect(importDialog(page)).toContainText(/Демо · .*, 12:00-13:00/)
+  await expectAccessible(importDialog(page))
   await confirmImport(page)
   await expect(block(/Демо.*есть запись, есть текст$/)).toBeVisible()
 
@@ -157,6 +161,7 @@ test('a note gets a time, shows on the grid, and leaves it again', async ({ kelo
 
   await chooseOnChip(page, 'Открыть в календаре')
   await select('Документ: Созвон, 10:00 - 11:05')
+  await expectAccessible(button('Открыть документ'))
   await button('Открыть документ').click()
   await button('10:00–11:05').click()
   await expect(button('Сохранить')).toBeDisabled()
@@ -196,6 +201,7 @@ test('a recording made during an event takes its title, its count and its attend
 
   await page.getByRole('combobox', { name: 'имя спикера' }).first().click()
   await expect(page.getByRole('option')).toHaveText(['Анна', 'Борис'])
+  await expectAccessible(page.getByRole('listbox'))
   await page.getByRole('option', { name: 'Борис' }).click()
   await expect.poll(async () => (await stored())?.speakers[0]?.name).toBe('Борис')
 })

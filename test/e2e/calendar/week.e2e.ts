@@ -76,7 +76,7 @@ test('a popover hands the focus back, but neither scrolls for it nor takes it fr
   }
   await select('Вторник')
   await expect(button('Закрыть')).toBeFocused()
-  await expectAccessible(page)
+  await expectAccessible(popover)
 
   await grid.evaluate((scroller) => scroller.scrollTo({ top: scroller.scrollHeight }))
   await expect(popover).toBeHidden()
@@ -121,7 +121,7 @@ test('in the smallest window each of nine simultaneous events has a place to be 
   )
   expect(places).toEqual(Array(9).fill({ isInColumn: true, isWide: true, isOnTop: true }))
   await expect(button('Календари')).toBeInViewport({ ratio: 1 })
-  await expectAccessible(page)
+  await expectAccessible(blocks.last())
 
   // A tall popover reaches the corner where the agent's opener floats.
   await focus(blocks.last())

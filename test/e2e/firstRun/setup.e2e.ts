@@ -1,3 +1,4 @@
+import { expectAccessible } from '../support/accessibility.ts'
 import { button } from '../support/controls.ts'
 import { submitSignInForm } from '../support/signIn.ts'
 import { expect, test } from '../support/test.ts'
@@ -35,6 +36,7 @@ test('a new user of a Mac registers, confirms the address and sets Kelo up, once
   await expect(button(page, /^Отправить код ещё раз через/)).toBeDisabled()
   await typeCode(page, '000000')
   await expect(page.getByRole('alert')).toContainText('Неверный код')
+  await expectAccessible(page.getByRole('alert'))
   const account = backend.account(NEW_USER.email)
   await typeCode(page, account.mailedCode)
 
@@ -111,6 +113,7 @@ test('on Windows a user signs in, grants the microphone in the settings and star
   models.setFault('tokens.txt', { kind: 'status', status: 404 })
   await row.getByRole('button', { name: 'Скачать' }).click()
   await expect(row).toContainText('Не удалось скачать')
+  await expectAccessible(row)
   const rest = Promise.withResolvers<void>()
   models.setFault('tokens.txt', { kind: 'stall', until: rest.promise })
   await row.getByRole('button', { name: 'Повторить' }).click()
@@ -144,6 +147,7 @@ test('a guest is held by refused meeting sound, but not by a check that fails', 
 
   await answerMeetingSound(page, 'denied')
   await expect(page.getByRole('alert')).toContainText('Доступ к звуку встречи отклонён.')
+  await expectAccessible(page.getByRole('alert'))
   await button(page, 'Открыть настройки звука встречи').click()
   await expect
     .poll(async () => (await first.host.seen()).openedUrls)

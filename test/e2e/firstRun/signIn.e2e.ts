@@ -1,4 +1,4 @@
-import { AxeBuilder } from '@axe-core/playwright'
+import { expectAccessible } from '../support/accessibility.ts'
 import { button, field } from '../support/controls.ts'
 import { submitSignInForm } from '../support/signIn.ts'
 import { expect, test } from '../support/test.ts'
@@ -45,7 +45,7 @@ test('each failure of a sign-in or a registration has its own text and keeps the
   await submitRegistration(page, { email, password })
   await expectRefusal('Эта почта уже зарегистрирована')
   expect(await page.locator('.kelo-logo').boundingBox()).toEqual(logo)
-  expect((await new AxeBuilder({ page }).analyze()).violations).toEqual([])
+  await expectAccessible(page.getByRole('alert'))
 
   await button(page, 'Вход').click()
   await field(page, 'Пароль').fill(password)

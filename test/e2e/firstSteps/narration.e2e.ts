@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import { expectAccessible } from '../support/accessibility.ts'
 import { expect, test } from '../support/test.ts'
 import { usageEvents } from '../support/usageEvents.ts'
 import {
@@ -112,6 +113,7 @@ test('the narration waits for a user who tries a hint, and for nobody else', asy
   await expectRingAt(page, 'agent')
   await control(page, 'agent').click()
   await waitAtTheQuestions()
+  await expectAccessible(bubble(page))
   await control(page, 'agent-questions').getByRole('button').first().click()
   await playPast(page, 53.02)
 

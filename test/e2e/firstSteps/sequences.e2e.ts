@@ -1,6 +1,6 @@
-import AxeBuilder from '@axe-core/playwright'
 import type { Page } from '@playwright/test'
 import { answerMeetingSound, chooseInAccountMenu } from '../firstRun/steps.ts'
+import { expectAccessible } from '../support/accessibility.ts'
 import { button, mainScreen } from '../support/controls.ts'
 import { seedDocument } from '../support/meetings.ts'
 import { prepareCapture, recordUntil } from '../support/recording.ts'
@@ -55,11 +55,7 @@ test('a new guest is led through all three items and all four links', async ({
   await expectRingAt(page, 'demo', 'Шаг 1 из 2')
   await expect(progress(page, 0)).toBeVisible()
   await expect(control(page, 'demo')).toHaveAccessibleDescription('Откройте знакомство')
-  const scan = await new AxeBuilder({ page })
-    .include('.first-steps')
-    .include('.coach-layer')
-    .analyze()
-  expect(scan.violations).toEqual([])
+  await expectAccessible(bubble(page))
   await control(page, 'demo').click()
   await expectRingAt(page, 'demo-play', 'Шаг 2 из 2')
   await control(page, 'demo-play').click()
@@ -114,6 +110,7 @@ test('a new guest is led through all three items and all four links', async ({
   await expect(mainScreen(page, 'search')).toBeVisible()
   await follow(page, 'Импорт файла')
   await expectRingAt(page, 'import', 'Загрузите аудио')
+  await expectAccessible(bubble(page))
   await answer(page, 'Понятно')
 
   await follow(page, 'Закрыть')

@@ -1,5 +1,6 @@
 import { writeSampleRecording } from '../../support/generatedModels/speechWav.ts'
 import { setupRow } from '../firstRun/steps.ts'
+import { expectAccessible } from '../support/accessibility.ts'
 import { button } from '../support/controls.ts'
 import { floatingCard, importDialog } from '../support/imports.ts'
 import { liveTracks, prepareCapture, pressRecord } from '../support/recording.ts'
@@ -30,6 +31,7 @@ test('the model pill follows a download through a cancel, a failure and a retry'
   models.setFault('encoder.int8.onnx', { kind: 'status', status: 404 })
   await host.openFile(medium)
   await expect(page.getByRole('dialog')).toHaveAccessibleName('Не удалось скачать модель')
+  await expectAccessible(page.getByRole('dialog'))
   await button(page, 'Позже').click()
   await expect(card).toHaveAccessibleName('Ошибка скачивания модели')
 

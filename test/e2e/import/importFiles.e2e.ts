@@ -5,6 +5,7 @@ import {
   writeSampleRecording,
 } from '../../support/generatedModels/speechWav.ts'
 import { writeVideo } from '../../support/media.ts'
+import { expectAccessible } from '../support/accessibility.ts'
 import { button } from '../support/controls.ts'
 import {
   confirmImport,
@@ -61,6 +62,7 @@ test('audio comes in by the picker, a video by a drop, and a document from the s
   await app.host.openFile(write(kelo.scratch('План.md'), '# Цели\n\nВыпустить релиз'))
   await dialog.getByText('Показать в календаре').click()
   await button(page, 'увеличить длительность').click()
+  await expectAccessible(dialog)
   await confirmImport(page)
   await expect(page.getByRole('main')).toContainText('Выпустить релиз')
   await waitForMeeting(app, { title: 'План', kind: 'note', durationMin: 65 })
@@ -128,6 +130,7 @@ test('a sixth import has to wait, and cancelling one leaves the others alone', a
 
   await app.host.openFile(sample('f'))
   await expect(page.getByRole('dialog')).toHaveAccessibleName('Идёт обработка')
+  await expectAccessible(page.getByRole('dialog'))
   await button(page, 'Понятно').click()
 
   await button(page, 'Отменить импорт').click()

@@ -1,6 +1,6 @@
-import { AxeBuilder } from '@axe-core/playwright'
 import type { Page } from '@playwright/test'
 import { expect, test } from '../../gallery/fixture.ts'
+import { expectAccessible } from '../support/accessibility.ts'
 
 const SLOTS = [1, 2, 3, 4, 5, 6]
 const GROUNDS = ['bg', 'surface', 'surface-2']
@@ -105,18 +105,12 @@ test('the bundled fonts load under the content-security policy', async ({ page, 
   await expect.poll(loadedFamilies).toEqual(['Fraunces', 'Inter', 'JetBrains Mono', 'Lora'])
 })
 
-for (const theme of ['light', 'dark'] as const) {
-  test(`the ${theme} controls are accessible and fit the smallest window`, async ({
-    page,
-    gallery,
-  }) => {
-    await page.setViewportSize({ width: 620, height: 560 })
-    await page.emulateMedia({ reducedMotion: 'reduce' })
-    for (const section of SECTIONS) {
-      await gallery.open(section, { theme })
-      const audit = new AxeBuilder({ page }).withTags(['wcag2a', 'wcag2aa']).setLegacyMode()
-      expect.soft((await audit.analyze()).violations, section).toEqual([])
-      expect(await page.evaluate(() => document.body.scrollWidth), section).toBeLessThanOrEqual(620)
-    }
-  })
-}
+test('the controls are accessible and fit the smallest window', async ({ page, gallery }) => {
+  await page.setViewportSize({ width: 620, height: 560 })
+  await page.emulateMedia({ reducedMotion: 'reduce' })
+  for (const section of SECTIONS) {
+    await gallery.open(section)
+    await expectAccessible(page.locator('main.gallery'), section)
+    expect(await page.evaluate(() => document.body.scrollWidth), section).toBeLessThanOrEqual(620)
+  }
+})

@@ -40,7 +40,7 @@ test('a card is renamed and tagged in place, and opens only when it is meant to'
   await seedMeeting(kelo, app, { startedAtMs: Date.now() + 60_000 })
   await page.reload()
   await expect(card(page, 'Планёрка')).toContainText('2 участника')
-  await expectAccessible(page)
+  await expectAccessible(card(page, 'Планёрка'))
 
   await button(page, 'Открыть запись «Планёрка»').focus()
   await page.keyboard.press('Tab')
@@ -52,6 +52,7 @@ test('a card is renamed and tagged in place, and opens only when it is meant to'
 
   // A selection that is dragged out of the field, and a press beside the confirmation.
   await page.keyboard.press('Enter')
+  await expectAccessible(renamed.getByRole('textbox'))
   await renamed.getByRole('textbox').dragTo(renamed, { targetPosition: { x: 30, y: 30 } })
   await page.keyboard.press('Escape')
   await button(renamed, 'удалить запись').click()
@@ -60,6 +61,7 @@ test('a card is renamed and tagged in place, and opens only when it is meant to'
 
   // The suggestion lies over the next card.
   await button(renamed, 'Добавить тег').click()
+  await expectAccessible(renamed.locator('.tag-suggest-item'))
   await renamed.locator('.tag-suggest-item').click()
   await expect(renamed.locator('.tag')).toHaveText(['бюджет'])
 
@@ -89,6 +91,7 @@ test('projects are created, renamed and deleted, and a deletion takes nothing el
 
   await button(page, 'Новый проект').click()
   await page.keyboard.type('Учёба')
+  await expectAccessible(page.locator('input:focus'))
   await page.keyboard.press('Enter')
   await expect(page.getByText('В папке «Учёба» пока нет записей')).toBeVisible()
 

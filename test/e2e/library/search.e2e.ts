@@ -22,10 +22,11 @@ test('finds text, titles and tags in one project and in all', async ({ kelo, pag
   await page.keyboard.type('бюджет')
   await expect(found(page)).toHaveText(['Планёрка'])
   await expect(page.getByRole('main').getByRole('status')).toHaveText('1 совпадение в 1 записи')
-  await expectAccessible(page)
+  await expectAccessible(found(page))
 
   await field(page).fill('кухню')
   await expect(page.getByText('В проекте «Работа» ничего не нашлось.')).toBeVisible()
+  await expectAccessible(button(page, 'Искать во всех проектах'))
   await button(page, 'Искать во всех проектах').click()
   await expect(page.locator('.search-fragment')).toHaveText(/….{1,90}Бюджет на кухню.{1,200}…$/)
 
@@ -44,6 +45,7 @@ test('finds text, titles and tags in one project and in all', async ({ kelo, pag
 
   await page.reload()
   await button(sidebar(page), 'Поиск').click()
+  await expectAccessible(button(page, 'кухню'))
   await button(page, 'кухню').click()
   await page.locator('.search-fragment').click()
   await expect(page.getByRole('heading', { level: 1 })).toHaveText('Ремонт')

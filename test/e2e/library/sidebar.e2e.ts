@@ -36,6 +36,7 @@ test('the sidebar is resized, collapsed and squeezed, and works as a rail', asyn
   await expect(page.getByRole('heading', { level: 1 })).toHaveText('Hiring')
   await button(page, 'Hiring').hover()
   await expect(page.locator('.tip')).toHaveText('Hiring · 0')
+  await expectAccessible(page.locator('.tip'))
 
   await page.setViewportSize({ width: 1280, height: 800 })
   await expectWidth(380)
@@ -51,7 +52,7 @@ test('the account menu works from the keyboard: theme, news, contacts and signin
   const row = button(page, 'Аккаунт')
 
   await row.press('Enter')
-  await expectAccessible(page)
+  await expectAccessible(button(page, 'Выйти'))
   await pressKeys(page, 'Tab', 'Tab', 'Enter')
   await expect(button(page, 'Тема: светлая')).toBeFocused()
   await expect(page.locator('html')).toHaveAttribute('data-theme', 'light')

@@ -1,3 +1,4 @@
+import { expectAccessible } from '../support/accessibility.ts'
 import { openMeeting, seedMeeting } from '../support/meetings.ts'
 import { startRecording } from '../support/recording.ts'
 import { expect, test } from '../support/test.ts'
@@ -30,12 +31,13 @@ test("audio starts at a note's time, plays on everywhere and stops when it is de
   await tab('Аудио').click()
   await expect(scrubber).toBeDisabled()
   await page.keyboard.press('ControlOrMeta+k')
-  await expect(pill.getByRole('button', { name: 'Пауза' })).toBeVisible()
+  await expectAccessible(pill.getByRole('button', { name: 'Пауза' }))
 
   // In a narrow window the agent covers the screen, and the pill moves into its header.
   await page.setViewportSize({ width: 620, height: 560 })
   await page.getByRole('button', { name: 'Открыть агента' }).click()
   await expect(pill).toHaveCount(1)
+  await expectAccessible(page.locator('.rail-activity .playback-open'))
   await page.locator('.rail-activity .playback-open').click()
   await expect(scrubber).toBeVisible()
   await page.setViewportSize({ width: 1280, height: 800 })
@@ -63,8 +65,9 @@ test("audio starts at a note's time, plays on everywhere and stops when it is de
 
   await button('играть').click()
   await button('удалить аудио').click()
+  await expectAccessible(button('Удалить'))
   await button('Удалить').click()
-  await expect(page.getByText('Аудио этой встречи недоступно')).toBeVisible()
+  await expectAccessible(page.getByText('Аудио этой встречи недоступно'))
   await tab('Заметки').click()
   await expect(page.getByText('Сроки', { exact: true })).toBeVisible()
   await expect(button('Время заметки 05:42')).toHaveCount(0)

@@ -1,6 +1,7 @@
 import fs from 'node:fs'
 import path from 'node:path'
 import { card } from '../library/screen.ts'
+import { expectAccessible } from '../support/accessibility.ts'
 import { mainScreen } from '../support/controls.ts'
 import { openMeeting, seedDocument, seedMeeting, storedMeeting } from '../support/meetings.ts'
 import { expect, test } from '../support/test.ts'
@@ -43,7 +44,9 @@ test('a meeting is split, corrected, filed and still so after a restart, then de
     await expect(page.getByText('Транскрипт · 3 участника')).toBeVisible()
 
     await button('Действия со спикером Спикер 2').click()
+    await expectAccessible(menuItem('Объединить с…'))
     await menuItem('Объединить с…').click()
+    await expectAccessible(menuItem('Спикер 3'))
     await menuItem('Спикер 3').click()
     await dialogButton('Объединить').click()
     await expect(button('Спикер 3')).toHaveCount(2)
@@ -64,8 +67,10 @@ test('a meeting is split, corrected, filed and still so after a restart, then de
     expect((await app.host.seen()).clipboard).toEqual([{ text: '- (задача) Позвонить в банк' }])
 
     await button('действия с записью').click()
+    await expectAccessible(menuItem('Переименовать запись'))
     await menuItem('Переименовать запись').click()
     await page.keyboard.type(' Бюджет ')
+    await expectAccessible(page.locator('input:focus'))
     await page.keyboard.press('Enter')
     await expect(button('действия с записью')).toBeFocused()
 
@@ -73,6 +78,7 @@ test('a meeting is split, corrected, filed and still so after a restart, then de
     await page.keyboard.type('финансы')
     await page.keyboard.press('Enter')
     await page.getByRole('combobox', { name: 'Проект' }).click()
+    await expectAccessible(page.getByRole('listbox'))
     await page.getByRole('option', { name: 'Альфа' }).click()
     await expect(page.getByRole('combobox', { name: 'Проект' })).toHaveText('Альфа')
   })
@@ -95,6 +101,7 @@ test('a meeting is split, corrected, filed and still so after a restart, then de
 
   await button('действия с записью').click()
   await menuItem('Удалить запись').click()
+  await expectAccessible(dialogButton('Удалить'))
   await dialogButton('Удалить').click()
   await expect(mainScreen(page, 'library')).toBeVisible()
   expect(await again.bridge.kelo.listMeetings()).toMatchObject([{ title: 'Устав' }])

@@ -1,5 +1,7 @@
 import type { Meeting } from '@kelo/shared-types'
 import type { Page } from '@playwright/test'
+import { expectAccessible } from '../support/accessibility.ts'
+import { floatingCard } from '../support/imports.ts'
 import type { Installation } from '../support/kelo.ts'
 import { openMeeting, seedMeeting, storedMeeting } from '../support/meetings.ts'
 import { expect, test } from '../support/test.ts'
@@ -81,7 +83,7 @@ test('a failed save is shown, waits for the next visit and is sent again', async
   kelo,
 }) => {
   const { a, b, open, stored } = await launchWithTwoMeetings(page, kelo)
-  const { tab, editor, alert, typeAfter, leaveEditor } = meetingScreen(page)
+  const { button, tab, editor, menuItem, alert, typeAfter, leaveEditor } = meetingScreen(page)
   const edits = [
     { name: 'Транскрипт', failure: 'транскрипт', type: () => typeAfter(/пятницу/, ' правка') },
     { name: 'Саммари', failure: 'саммари', type: () => typeAfter('Итоги', ' правка') },
@@ -123,9 +125,16 @@ test('a failed save is shown, waits for the next visit and is sent again', async
   await typeAfter('Итоги', ' лишнее')
   await leaveEditor()
   await expect(alert).toBeVisible()
+  await expectAccessible(alert)
   await editor('Саммари').press('Escape')
   await expect(alert).toHaveCount(0)
   await expect(editor('Саммари')).toHaveText('Итоги: Первая правка')
+
+  await tab('Транскрипт').click()
+  await typeAfter(/спасибо/, ' всем')
+  await button('Спикер 1').last().click()
+  await menuItem('Новый спикер').click()
+  await expectAccessible(floatingCard(page))
 })
 
 test('a quit or a reload with the caret still in a text keeps what was typed', async ({

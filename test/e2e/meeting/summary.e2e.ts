@@ -1,3 +1,5 @@
+import { agentPanel } from '../agent/panel.ts'
+import { expectAccessible } from '../support/accessibility.ts'
 import { openMeeting, seedMeeting, storedMeeting } from '../support/meetings.ts'
 import { signIn } from '../support/signIn.ts'
 import { expect, test } from '../support/test.ts'
@@ -60,7 +62,7 @@ test('a summary is made after consent, edited, made again and cancelled', async 
     await dialogButton('Пересоздать саммари').click()
     await answer.arrived
     await tab('Транскрипт').click()
-    await expect(page.getByText('Планёрка · Пересоздаём…')).toBeVisible()
+    await expectAccessible(page.getByText('Планёрка · Пересоздаём…'))
     await button('Отменить').click()
     await backend.requests('POST /agent').at(-1)?.closed
     await expect(page.getByText(/^Планёрка ·/)).toHaveCount(0)
@@ -79,6 +81,7 @@ test('a guest, a spent quota and an offline start each get their own view', asyn
   await page.reload()
   await openMeeting(page, app, meeting)
   await tab('Саммари').click()
+  await expectAccessible(button('Войти'))
   await button('Войти').click()
   await expect(page.locator('.app[data-gate=signIn]')).toBeVisible()
 
@@ -94,6 +97,7 @@ test('a guest, a spent quota and an offline start each get their own view', asyn
   await button('Сгенерировать').click()
   await expect(alert).toContainText(/нужно 45 мин.*доступно 20 мин/)
   await expect(page.getByRole('button', { name: /Сгенерировать|Попробовать снова/ })).toHaveCount(0)
+  await expectAccessible(alert)
   await button('Скрыть').click()
   await expect(alert).toHaveCount(0)
 
@@ -103,8 +107,11 @@ test('a guest, a spent quota and an offline start each get their own view', asyn
   await tab('Саммари').click()
   await button('Проверить снова').click()
   await expect(page.getByText('Связи с сервером всё ещё нет')).toBeVisible()
+  const agent = agentPanel(page)
+  await agent.open()
+  await expectAccessible(agent.button('Проверить снова'))
   await backend.goOnline()
   // The application looks for the service by itself too, and may be the first to find it.
-  await page.getByRole('button', { name: /Проверить снова|Стандарт/ }).click()
+  await button(/Проверить снова|Стандарт/).click()
   await expect(button('Сгенерировать')).toBeEnabled()
 })

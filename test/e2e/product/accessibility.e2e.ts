@@ -6,8 +6,8 @@ import { writeSampleRecording } from '../../support/generatedModels/speechWav.ts
 import { LAUNCH_REVIEW, showcaseTime } from '../../support/showcase/meetings.ts'
 import { agentPanel } from '../agent/panel.ts'
 import { calendarScreen } from '../calendar/screen.ts'
-import { expectAccessible } from '../support/accessibility.ts'
-import { named } from '../support/controls.ts'
+import { accessibilityFaults, expectAccessible } from '../support/accessibility.ts'
+import { mainScreen, named } from '../support/controls.ts'
 import { floatingCard } from '../support/imports.ts'
 import { openMeeting, seedDocument, seedMeeting } from '../support/meetings.ts'
 import { prepareCapture, recordButton, startRecording } from '../support/recording.ts'
@@ -15,7 +15,7 @@ import { launchShowcase, scriptLaunchAnswer } from '../support/showcase.ts'
 import { signIn } from '../support/signIn.ts'
 import { expect, test } from '../support/test.ts'
 
-const OPTIONS = { locale: 'en', theme: 'system' } as const
+const OPTIONS = { locale: 'en' } as const
 
 // Each test makes some thirty audits of a whole page.
 test.slow()
@@ -26,17 +26,8 @@ function tourOf(page: Page) {
     named(role, page)(name).last()
   const dialog = page.getByRole('dialog').last()
 
-  /** Audits the view in both themes, once its landmark shows. */
-  async function see(view: string, landmark: Locator | string) {
-    await expect(
-      typeof landmark === 'string' ? page.locator(landmark).first() : landmark,
-    ).toBeVisible()
-    for (const colorScheme of ['dark', 'light'] as const) {
-      await page.emulateMedia({ colorScheme })
-      await expect(page.locator('html')).toHaveAttribute('data-theme', colorScheme)
-      await expectAccessible(page, `${view}, ${colorScheme}`)
-    }
-  }
+  const see = (view: string, landmark: Locator | string) =>
+    expectAccessible(typeof landmark === 'string' ? page.locator(landmark).first() : landmark, view)
 
   return {
     see,
@@ -54,6 +45,43 @@ function tourOf(page: Page) {
     },
   }
 }
+
+test('the audit sees each theme, and sees it at rest', async ({ page, kelo }) => {
+  await kelo.launch(OPTIONS)
+  await expect(page.locator('.library-empty')).toBeVisible()
+  await page.addStyleTag({
+    content: `
+      [data-theme=light] h1 { color: #ddd !important; transition: color 600s }
+      [data-theme=dark] .library-empty p { color: #333 !important }
+      .sidebar { animation: faint 600s }
+      @keyframes faint { from { opacity: 0.2 } }`,
+  })
+  expect(await accessibilityFaults(page)).toEqual([
+    expect.stringMatching(/^color-contrast, dark: <p/),
+    expect.stringMatching(/^color-contrast, light: <h1/),
+  ])
+})
+
+test('the intro and the session check', async ({ page, kelo }) => {
+  const { see } = tourOf(page)
+  // The intro stands still, and the question about the session never reaches the main process.
+  await page.addInitScript(() => {
+    const still = new CSSStyleSheet()
+    still.replaceSync('.launch, .launch * { animation-play-state: paused !important }')
+    document.adoptedStyleSheets = [still]
+  })
+  await page.routeWebSocket(/./, (socket) => {
+    const main = socket.connectToServer()
+    socket.onMessage((frame) => {
+      if (!frame.includes('kelo:getAuth')) main.send(frame)
+    })
+  })
+  await kelo.launch({ ...OPTIONS, intro: true })
+  await see('intro', '.launch')
+  await page.evaluate(() => document.adoptedStyleSheets.pop())
+  await expect(page.locator('.launch')).toBeHidden()
+  await see('session check', '.session-check')
+})
 
 test('the way in and the first steps', async ({ page, kelo, backend, models }) => {
   const { see, peek, button, mark } = tourOf(page)
@@ -108,11 +136,21 @@ test("a guest's imports, recording and unfinished meetings", async ({ page, kelo
   await page.keyboard.press('Escape')
   await see('empty library', '.library-empty')
   await peek('import explainer', mark('import'))
+  await mainScreen(page).dispatchEvent('dragenter')
+  await see('dropping a file', '.drop-overlay')
+  await mainScreen(page).dispatchEvent('dragleave')
+  for (const state of ['available', 'downloading', 'blocked', 'error', 'ready']) {
+    await app.host.push('kelo:updaterStatus', { state, version: '9.0.0', errorKind: 'signature' })
+    await see(`update ${state}`, `.update-${state}`)
+  }
 
   await startRecording(page)
   await page.locator('.notes-block-text').click()
   await page.keyboard.type('!Call the bank\n')
   await see('recording', '.rec-clock:visible')
+  await button(t.recording.pauseButton).click()
+  await see('paused recording', button(t.recording.resumeButton))
+  await button(t.recording.resumeButton).click()
   await button(t.recording.notesExpand).click()
   await see('expanded notes', '.rec-focus-controls')
   await button(t.recording.notesRestore).click()
@@ -150,6 +188,21 @@ test("a guest's imports, recording and unfinished meetings", async ({ page, kelo
   await peek('new project', button(t.sidebar.newProject))
 })
 
+test('what is left of a recording when a screen breaks', async ({ page, kelo }) => {
+  const { see, mark } = tourOf(page)
+  await kelo.launch(OPTIONS)
+  await startRecording(page)
+  await page.evaluate(() => {
+    const create = document.createElement.bind(document)
+    Reflect.set(document, 'createElement', (tag: string) => {
+      if (tag === 'input') throw new Error('no field can be drawn')
+      return create(tag)
+    })
+  })
+  await mark('search').click()
+  await see('bare controls', '.recording-lifeline')
+})
+
 test('the library, a meeting and the agent', async ({ page, kelo, backend, calendars }) => {
   const { see, peek, button, item, tab, mark, dialog, menu } = tourOf(page)
   const texts = t.meetingDetail
@@ -157,8 +210,10 @@ test('the library, a meeting and the agent', async ({ page, kelo, backend, calen
   await see('library', '.meeting-card')
   await peek('deleting an entry', button(t.library.card.deleteAria))
   await button(t.sidebar.projectMenuAriaLabel).click()
+  await see('project menu', menu)
   await peek('deleting a project', item(t.common.delete))
   await mark('search').click()
+  await peek('tag filter', button(t.tagFilter.filterAria), page.locator('.tag-filter-pop'))
   await page.getByRole('search').getByRole('textbox').fill('launch')
   await see('search results', '.search-hit')
 
@@ -173,6 +228,7 @@ test('the library, a meeting and the agent', async ({ page, kelo, backend, calen
   await peek('regenerating', button(texts.regenerateSummary))
   await tab(t.notes.tab).click()
   await see('notes', '.notes-block')
+  await peek("a note's type", page.locator('.note-type-chip').first(), menu)
   await tab(texts.tabAudio).click()
   await see('audio', page.getByRole('slider'))
 
@@ -186,6 +242,7 @@ test('the library, a meeting and the agent', async ({ page, kelo, backend, calen
   await agent.open()
   await agent.ask(scriptLaunchAnswer(backend))
   await see('agent', agent.last.locator('[aria-busy=false]'))
+  await peek('models', agent.rail.getByRole('combobox').last(), page.getByRole('listbox'))
   await peek('chats', button(agent.texts.chatHistoryAriaLabel), page.locator('.popup'))
   await peek('attaching', button(agent.texts.attachFileTitle), page.locator('.popup'))
 })
@@ -202,6 +259,7 @@ test('the calendar, the settings and the account', async ({ page, kelo, backend,
   await openMeeting(page, app, plan)
   await peek("a document's time", button(texts.noteSchedule.add))
   await page.locator('.event-chip').click()
+  await see('event menu', menu)
   await peek('choosing an event', item(texts.calendarLink.link), page.getByRole('option').first())
   await tab(texts.tabSummary).click()
   await see('summary templates', button(texts.generate))

@@ -101,11 +101,11 @@ test('the panel is resized, and hands the transport over while it expands', asyn
 
   await page.locator('.rec-notes-list').click({ position: { x: 100, y: 300 } })
   await expect(notesEditor(page)).toBeFocused()
-  await expectAccessible(page)
+  await expectAccessible(notesEditor(page))
 
   await page.setViewportSize(NARROW)
   const strip = page.locator('.rec-compact-controls')
-  await expect(strip).toBeVisible()
+  await expectAccessible(strip)
   await columnsRest(page)
   const stripBox = await strip.boundingBox()
   await freezeMotions(page)

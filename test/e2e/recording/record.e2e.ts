@@ -3,6 +3,7 @@ import { formatNoteTc } from '@kelo/validation'
 import type { Page } from '@playwright/test'
 import { SAMPLE_SCRIPT } from '../../support/generatedModels/speechWav.ts'
 import { card } from '../library/screen.ts'
+import { expectAccessible } from '../support/accessibility.ts'
 import { button, mainScreen } from '../support/controls.ts'
 import { floatingCard } from '../support/imports.ts'
 import type { RunningKelo } from '../support/kelo.ts'
@@ -162,6 +163,7 @@ test('an unsaved recording survives the cancel of another, a quit, a reload and 
   expect(meeting).toMatchObject({ hasAudio: true, notes: [{ text: 'важное' }] })
   await expect(floatingCard(page)).toContainText('Запись сохранена, но не расшифрована: ')
   await expect(floatingCard(page)).not.toContainText(/recording_kept|remote method/)
+  await expectAccessible(floatingCard(page))
   await transcribeLater(page, 'Попробовать снова')
 })
 
@@ -198,6 +200,7 @@ test('a sixth recording has to wait, and a cancel from the card discards only it
   await button(page, 'Понятно').click()
 
   await button(page, 'Отменить расшифровку').click()
+  await expectAccessible(page.getByRole('dialog'))
   await button(page, 'Отменить транскрибацию').click()
   await expect(floatingCard(page)).toContainText('b · Обработка')
   await app.host.releaseWorker('asrWorker')

@@ -2,6 +2,7 @@ import fs from 'node:fs'
 import path from 'node:path'
 import manifest from '../../../package.json' with { type: 'json' }
 import { typeCode } from '../firstRun/steps.ts'
+import { expectAccessible } from '../support/accessibility.ts'
 import { button, pressKeys } from '../support/controls.ts'
 import { seedDocument } from '../support/meetings.ts'
 import { signIn, submitSignInForm } from '../support/signIn.ts'
@@ -27,6 +28,7 @@ test('a user changes the name and the password, confirms the address, and leaves
   await expect(settings.row('Имя')).toContainText('Не удалось сохранить имя')
   await settings.button('Подтвердить почту').click()
   await expect(settings.row('Почта')).toContainText('Нет связи с сервером')
+  await expectAccessible(settings.dialog)
   backend.goOnline()
   await settings.button('Сохранить').click()
   await expect(settings.button('Сохранить')).toBeHidden()
@@ -49,6 +51,7 @@ test('a user changes the name and the password, confirms the address, and leaves
   await settings.field('Новый пароль').fill('a better password')
   await page.keyboard.press('Enter')
   await expect(settings.alert).toHaveText('Неверный текущий пароль')
+  await expectAccessible(settings.alert)
   await settings.field('Текущий пароль').fill(account.password)
   await settings.button('Сохранить пароль').click()
   await expect(settings.row('Пароль')).toContainText('Пароль изменён')
@@ -62,6 +65,7 @@ test('a user changes the name and the password, confirms the address, and leaves
   backend.once('DELETE /auth/account').answer(500)
   await settings.button('Удалить навсегда').click()
   await expect(settings.alert).toHaveText('Не удалось удалить аккаунт')
+  await expectAccessible(settings.alert)
   await settings.button('Удалить навсегда').click()
 
   await button(page, 'Продолжить без аккаунта').click()
@@ -97,6 +101,7 @@ test('a guest sets the language and the theme from the keyboard, and they last',
     /Downloading… — blocked since 09:05.*: a back/,
   )
   await expect(settings.button('Check for updates')).toBeDisabled()
+  await expectAccessible(settings.row('Updates'))
 
   await pressKeys(page, 'Escape')
   await expect(accountButton(page)).toBeFocused()

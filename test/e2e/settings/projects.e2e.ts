@@ -1,6 +1,7 @@
 import fs from 'node:fs'
 import path from 'node:path'
 import { writeSampleRecording } from '../../support/generatedModels/speechWav.ts'
+import { expectAccessible } from '../support/accessibility.ts'
 import { button } from '../support/controls.ts'
 import { importDialog } from '../support/imports.ts'
 import { seedDocument } from '../support/meetings.ts'
@@ -24,6 +25,7 @@ test('projects are created, renamed and deleted, and everything that names them 
 
   await settings.button('Новый проект').click()
   await page.keyboard.type('Never')
+  await expectAccessible(page.locator('input:focus'))
   await page.keyboard.press('Escape')
   await expect(settings.button('Новый проект')).toBeFocused()
   await page.keyboard.press('Enter')
@@ -38,6 +40,7 @@ test('projects are created, renamed and deleted, and everything that names them 
   await page.keyboard.press('Enter')
   await expect(settings.alert).toHaveText('Проект с таким именем уже существует')
   await expect(name).toBeFocused()
+  await expectAccessible(settings.alert)
   await name.fill('Old')
   await page.keyboard.press('Enter')
   await expect(project('Old').getByRole('button', { name: 'Переименовать' })).toBeFocused()
@@ -53,7 +56,7 @@ test('projects are created, renamed and deleted, and everything that names them 
 
   const question = page.getByRole('dialog', { name: 'Удалить проект?' })
   await project('Partner').getByRole('button', { name: 'Удалить' }).click()
-  await expect(question).toBeVisible()
+  await expectAccessible(question)
   await page.keyboard.press('Escape')
   expect(await app.bridge.kelo.listMeetings()).toMatchObject([{ project: 'Partner' }])
   await page.keyboard.press('Enter')

@@ -1,3 +1,4 @@
+import { expectAccessible } from '../support/accessibility.ts'
 import { button } from '../support/controls.ts'
 import { prepareCapture } from '../support/recording.ts'
 import { expect, test } from '../support/test.ts'
@@ -26,6 +27,7 @@ test('on a Mac the microphone is read on focus, and the meeting sound only on a 
   await prepareCapture(page, 'denied')
   await settings.button('Проверить').click()
   await expect(sound).toContainText('Доступ не выдан')
+  await expectAccessible(sound)
   await settings.show('Хранилище')
   await settings.show('Запись')
   await settings.button('Открыть настройки звука встречи').click()
@@ -79,6 +81,7 @@ test('on Windows the microphone has a button, and the models row follows both do
   await settings.button('Повторить').click()
   await expect(row).toContainText(/[1-9]\d*%/)
   expect(await textBox()).toEqual(idleBox)
+  await expectAccessible(row)
   speech.resolve()
   await expect(row).toContainText(/готовим умный поиск\d+%/)
   search.resolve()

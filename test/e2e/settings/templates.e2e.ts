@@ -1,4 +1,5 @@
 import { meetingScreen } from '../meeting/screen.ts'
+import { expectAccessible } from '../support/accessibility.ts'
 import { openMeeting, seedDocument } from '../support/meetings.ts'
 import { signIn } from '../support/signIn.ts'
 import { expect, test } from '../support/test.ts'
@@ -12,7 +13,7 @@ test('templates are copied, written, edited and deleted, and the summary tab off
   const app = await kelo.launch()
   const settings = settingsDialog(page)
   await settings.open('Шаблоны')
-  await expect(settings.button('Войти')).toBeVisible()
+  await expectAccessible(settings.button('Войти'))
 
   const account = backend.addAccount({ hasCloudConsent: true })
   const meeting = await seedDocument(kelo, app, { title: 'План', text: 'Цели' })
@@ -33,6 +34,7 @@ test('templates are copied, written, edited and deleted, and the summary tab off
   await name.fill('Ретро')
   await settings.button('Создать').click()
   await expect(settings.alert).toHaveText('Заполните название и структуру')
+  await expectAccessible(settings.alert)
   await structure.fill('## Что улучшить')
   backend.once('POST /templates').answer(500)
   await settings.button('Создать').click()
@@ -61,7 +63,9 @@ test('templates are copied, written, edited and deleted, and the summary tab off
   await settings.open()
   await expect(settings.row('Аккаунт')).toContainText('Нет связи с сервером')
   await expect(settings.dialog).not.toContainText(/Пароль|Выйти|Войти|Удалить/)
+  await expectAccessible(settings.dialog)
   await settings.show('Шаблоны')
+  await expectAccessible(settings.button('Проверить снова'))
   backend.goOnline()
   await settings.button('Проверить снова').click()
   await expect(settings.button('Ретро команды')).toBeVisible()

@@ -1,11 +1,11 @@
 import fs from 'node:fs'
 import path from 'node:path'
-import { AxeBuilder } from '@axe-core/playwright'
 import type { Meeting } from '@kelo/shared-types'
 import type { Page } from '@playwright/test'
 import { anEvent, type TestAttendee } from '../../support/calendar/events.ts'
 import type { TestCalendars } from '../../support/calendar/testCalendars.ts'
 import { meetingScreen, refuseEdits } from '../meeting/screen.ts'
+import { expectAccessible } from '../support/accessibility.ts'
 import { pressKeys } from '../support/controls.ts'
 import type { RunningKelo } from '../support/kelo.ts'
 import { openMeeting, seedDocument, seedMeeting, storedMeeting } from '../support/meetings.ts'
@@ -48,8 +48,6 @@ test('a summary goes to the invitees by keyboard alone, and the share outlasts a
   calendars,
 }) => {
   const { dialog, shareButton, mark, mailClient, dialogButton } = shareScreen(page)
-  const expectAccessible = async () =>
-    expect((await new AxeBuilder({ page }).include('.overlay').analyze()).violations).toEqual([])
   const account = backend.addAccount()
   let app = await kelo.launch()
   const note = await seedDocument(kelo, app, { title: 'Смета', text: 'Текст' })
@@ -90,14 +88,14 @@ test('a summary goes to the invitees by keyboard alone, and the share outlasts a
   `)
   await expect(dialogButton('Закрыть')).toBeFocused()
   await expect(mailClient).toHaveText('Яндекс Почта')
-  await expectAccessible()
+  await expectAccessible(dialog)
   await pressKeys(page, 'Shift+Tab', 'Shift+Tab', 'Shift+Tab', 'Enter', 'Escape')
   await pressKeys(page, 'Enter', 'ArrowDown', 'ArrowDown', 'Enter', 'Tab', 'Tab', 'Enter')
 
   await expect(dialog).toHaveAccessibleName('Черновик открыт в Mail.ru')
   await expect(dialog.getByRole('listitem')).toHaveText([/\(⌘V\)/, 'Проверьте письмо и отправьте'])
   await expect(dialogButton('Скопировать ещё раз')).toBeFocused()
-  await expectAccessible()
+  await expectAccessible(dialog)
   await pressKeys(page, 'Tab', 'Enter')
   await expect(shareButton).toBeFocused()
   await expect(mark).toHaveText(/для 1 участника$/)
@@ -172,6 +170,7 @@ test('the transcript is shared as just corrected, and failures lose no choice', 
     fs.rmdirSync(kelo.downloadsDir)
     await dialogButton('Создать письмо').click()
     await expect(dialog.getByRole('alert')).toHaveText(/^Не удалось сохранить расшифровку/)
+    await expectAccessible(dialog)
     expect((await app.host.seen()).clipboard).toEqual([])
 
     fs.mkdirSync(kelo.downloadsDir)

@@ -1,22 +1,61 @@
-import { AxeBuilder } from '@axe-core/playwright'
-import { expect, type Page } from '@playwright/test'
+import { expect, type Locator, type Page } from '@playwright/test'
+import axe from 'axe-core'
 
-/** Colours are judged at rest. What never ends, such as a spinner, is left to run. */
-export function finishAnimations(): void {
-  for (const animation of document.getAnimations()) {
-    if (animation.effect?.getComputedTiming().endTime !== Infinity) animation.finish()
+declare global {
+  interface Window {
+    axe: typeof axe
   }
 }
 
-/** Runs every rule on the page as it stands. Only lesser advice from outside WCAG is let pass. */
-export async function expectAccessible(page: Page, view?: string): Promise<void> {
-  await page.evaluate(finishAnimations)
-  const audit = new AxeBuilder({ page }).options({ resultTypes: ['violations'] }).setLegacyMode()
-  const faults = (await audit.analyze()).violations
+/** Runs in the page, and leaves it in the theme that it had. */
+async function findViolations() {
+  const { dataset } = document.documentElement
+  const ownTheme = dataset.theme
+
+  /** Colours are judged at rest: what has an end is taken there, and a loop to its first frame. */
+  function paintAtRest(theme: string | undefined): void {
+    dataset.theme = theme
+    const moving = () =>
+      document
+        .getAnimations()
+        .filter(
+          ({ playState, timeline }) => playState === 'running' && timeline === document.timeline,
+        )
+    const hasEnd = ({ effect }: Animation) => effect?.getComputedTiming().endTime !== Infinity
+    // The end of a transition starts another in each child that inherits its colour.
+    while (moving().some(hasEnd)) for (const motion of moving().filter(hasEnd)) motion.finish()
+    for (const loop of moving()) loop.currentTime = 0
+  }
+
+  const found = []
+  for (const theme of ['dark', 'light']) {
+    paintAtRest(theme)
+    // With nothing to preload, axe runs every rule in this task, before any timer or frame.
+    const { violations } = await window.axe.run({ preload: false, resultTypes: ['violations'] })
+    found.push(...violations.map((violation) => ({ ...violation, theme })))
+  }
+  paintAtRest(ownTheme)
+  return found
+}
+
+/**
+ * Runs every rule on the whole page, in both themes. Only lesser advice from outside WCAG is let
+ * pass. The page's clock must not be paused.
+ */
+export async function accessibilityFaults(page: Page): Promise<string[]> {
+  if (!(await page.evaluate(() => 'axe' in window))) await page.evaluate(axe.source)
+  return (await page.evaluate(findViolations))
     .filter(
       ({ impact, tags }) =>
         impact === 'serious' || impact === 'critical' || !tags.includes('best-practice'),
     )
-    .flatMap(({ id, nodes }) => nodes.map((node) => `${id}: ${node.html} ${node.failureSummary}`))
-  expect.soft(faults, view).toEqual([])
+    .flatMap(({ id, theme, nodes }) =>
+      nodes.map((node) => `${id}, ${theme}: ${node.html} ${node.failureSummary}`),
+    )
+}
+
+/** Audits the page once `landmark` shows. The test must keep that view from going by itself. */
+export async function expectAccessible(landmark: Locator, view = String(landmark)): Promise<void> {
+  await expect(landmark).toBeVisible()
+  expect.soft(await accessibilityFaults(landmark.page()), view).toEqual([])
 }
