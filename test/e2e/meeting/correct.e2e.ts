@@ -1,5 +1,6 @@
 import fs from 'node:fs'
 import path from 'node:path'
+import type { Locator } from '@playwright/test'
 import { card } from '../library/screen.ts'
 import { expectAccessible } from '../support/accessibility.ts'
 import { mainScreen } from '../support/controls.ts'
@@ -59,6 +60,9 @@ test('a meeting is split, corrected, filed and still so after a restart, then de
     await button('Без типа').click()
     await expect(page.getByRole('menu')).toBeVisible()
     await expect(page.getByText('Заметок нет')).toBeHidden()
+    const top = async (box: Locator) => (await box.boundingBox())?.y ?? Number.NaN
+    const gap = async () => (await top(page.getByRole('menu'))) - (await top(button('Без типа')))
+    await expect.poll(async () => Math.abs(await gap())).toBeLessThan(50)
     await page.getByRole('menuitemradio', { name: 'Задача' }).click()
     await editor('Заметки').locator('.notes-block-text').click()
     await page.keyboard.type('Позвонить в банк')

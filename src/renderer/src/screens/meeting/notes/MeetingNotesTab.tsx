@@ -19,9 +19,6 @@ interface MeetingNotesTabProps {
   audioAvailable: boolean
 }
 
-/** A note's chip and its menu leave the empty state as it is, or they would move under the pointer. */
-const staysWithNotes = (focused: Element | null) => focused?.closest('.notes-editor, [role=menu]')
-
 export function MeetingNotesTab({ meeting, audioAvailable }: MeetingNotesTabProps) {
   const { t, i18n } = useTranslation('notes')
   const { track } = useAppActions()
@@ -48,10 +45,7 @@ export function MeetingNotesTab({ meeting, audioAvailable }: MeetingNotesTabProp
         </EmptyState>
       )}
       {/* biome-ignore lint/a11y/noStaticElementInteractions: only watches the focus of the editor */}
-      <div
-        onFocus={({ target }) => target.matches('[role=textbox]') && setEditing(true)}
-        onBlur={({ relatedTarget }) => staysWithNotes(relatedTarget) || setEditing(false)}
-      >
+      <div onFocus={(event) => setEditing(event.currentTarget.contains(event.target))}>
         <NotesEditor
           notes={inEditor}
           ariaLabel={t('eyebrow')}
@@ -59,7 +53,10 @@ export function MeetingNotesTab({ meeting, audioAvailable }: MeetingNotesTabProp
           maxTotalChars={NOTES_MAX_TOTAL_CHARS}
           mintId={() => crypto.randomUUID()}
           onChange={change}
-          onBlur={flush}
+          onBlur={() => {
+            setEditing(false)
+            flush()
+          }}
           renderTime={({ atSec }) => <NoteTime atSec={atSec} playable={audioAvailable} />}
           renderChip={({ type }, setType) => <NoteTypeChip type={type} onChange={setType} />}
         />
