@@ -48,6 +48,7 @@ function assemble(db: Connection, { now = Date.now, embedder }: MeetingStoreDbOp
     ...taskOperations(tables),
     ...conversationOperations(db, now),
     folders: tables.folders,
+    dueWrites: tables.dueWrites,
 
     search: createMeetingSearch(tables),
     searchForAgent: createAgentSearch({ ...tables, vectorLeg: vectors.vectorLeg, now }),

@@ -9,6 +9,9 @@ const RENAME_RETRY_DELAY_MS = 50
 export const PRIVATE_FILE_MODE = 0o600
 export const PRIVATE_FOLDER_MODE = 0o700
 
+/** Where a file is written before it takes its place. A crash can leave it there. */
+export const tempPathOf = (target: string) => `${target}.tmp`
+
 /** Windows refuses a rename while a virus scanner holds the file, so this tries again briefly. */
 export async function renameWithRetry(from: string, to: string): Promise<void> {
   for (let attempt = 1; ; attempt += 1) {
@@ -44,7 +47,7 @@ function mayRetryRename(error: unknown, attempt: number): boolean {
 export async function replaceFile(
   target: string,
   write: (tempPath: string) => Promise<unknown>,
-  tempPath = `${target}.tmp`,
+  tempPath = tempPathOf(target),
 ): Promise<void> {
   try {
     await write(tempPath)
@@ -70,14 +73,14 @@ export function writeFileAtomicSync(
   data: string | Uint8Array,
   options: { mode?: number } = {},
 ): void {
-  const tempPath = `${target}.tmp`
+  const tempPath = tempPathOf(target)
   fs.writeFileSync(tempPath, data, options)
   fs.renameSync(tempPath, target)
 }
 
 /** Outlasts a passing lock, blocking the thread for up to 100 ms, and leaves no temporary file. */
 export function replaceFileSync(target: string, data: Uint8Array): void {
-  const tempPath = `${target}.tmp`
+  const tempPath = tempPathOf(target)
   try {
     fs.writeFileSync(tempPath, data)
     renameWithRetrySync(tempPath, target)

@@ -4,10 +4,12 @@ import type { Meeting } from '@kelo/shared-types'
 import type { MeetingStoreDb } from '../../main/store/meetingStoreDb.ts'
 import { replaceFile } from '../../main/util/atomicFile.ts'
 import { copyFile, withoutPaths } from './disk.ts'
-import type { FileWrites } from './fileWrites.ts'
+import { AUDIO_FILE, type FileWrites } from './fileWrites.ts'
 import type { Layout } from './layout.ts'
 
-const AUDIO_FILE = 'audio.wav'
+function rethrowWithoutPaths(error: unknown): never {
+  throw withoutPaths(error)
+}
 
 export type MeetingAudio = ReturnType<typeof createMeetingAudio>
 
@@ -19,13 +21,6 @@ export function createMeetingAudio(db: MeetingStoreDb, layout: Layout, writes: F
     const folder = layout.findMeetingDir(meetingId)
     const file = folder && path.join(folder, AUDIO_FILE)
     return file && layout.isInsideBase(file) && fs.existsSync(file) ? file : null
-  }
-
-  /** In the meeting's queue, so that its folder cannot move away during the work. */
-  function inQueue<T>(meetingId: string, work: () => Promise<T>): Promise<T> {
-    return writes.meetingQueue.run(meetingId, work).catch((error) => {
-      throw withoutPaths(error)
-    })
   }
 
   return {
@@ -48,24 +43,25 @@ export function createMeetingAudio(db: MeetingStoreDb, layout: Layout, writes: F
 
     /** Copies the recording into the meeting's folder. The source stays where it is. */
     attachAudio(meetingId: string, sourcePath: string): Promise<void> {
-      return inQueue(meetingId, async () => {
-        const folder = await writes.prepareFolder(meetingId)
-        if (!folder) return
+      const attach = async (folder: string) => {
         await replaceFile(path.join(folder, AUDIO_FILE), (temp) => copyFile(sourcePath, temp))
         db.folders.markAudioArrived(meetingId)
         audioPresence.set(meetingId, true)
-      })
+      }
+      return writes.addToFolder(meetingId, attach).catch(rethrowWithoutPaths)
     },
 
     /** Tells whether there was a recording to remove. */
     deleteMeetingAudio(meetingId: string): Promise<boolean> {
-      return inQueue(meetingId, async () => {
+      const remove = async () => {
         const file = audioPath(meetingId)
         if (!file) return false
         await fs.promises.rm(file, { force: true })
         audioPresence.set(meetingId, false)
         return true
-      })
+      }
+      // In the meeting's queue, so that its folder cannot move away during the work.
+      return writes.meetingQueue.run(meetingId, remove).catch(rethrowWithoutPaths)
     },
   }
 }

@@ -1,6 +1,5 @@
 import fs from 'node:fs'
 import type { Meeting } from '@kelo/shared-types'
-import { projectOf } from '../../shared/meetings/projects.ts'
 import type { Deletion } from './deletion.ts'
 import { withoutPaths } from './disk.ts'
 import type { MeetingEdits } from './meetingEdits.ts'
@@ -16,16 +15,15 @@ export function deferredTranscription({ db, writes, audio }: StoreParts, edits: 
       const snapshot = { ...db.require(id), segments, speakers, durationMin }
       // The file comes first here, so that no meeting is ever done without its raw transcript.
       try {
-        await writes.meetingQueue.run(id, () => writes.writeRawTranscriptOnce(snapshot))
+        await writes.writeRawTranscriptOnce(snapshot)
       } catch (error) {
         edits.setTranscriptStatus(id, 'error')
         throw withoutPaths(error)
       }
 
-      const meeting = db.completeTranscript(id, segments, speakers, durationMin)
+      const complete = () => db.completeTranscript(id, segments, speakers, durationMin)
+      const meeting = writes.publish(complete, { inIndex: true })
       audio.forget(id)
-      writes.enqueueMeetingWrite(meeting)
-      void writes.enqueueIndexWrite(projectOf(meeting))
       return audio.withAudio(meeting)
     },
   }

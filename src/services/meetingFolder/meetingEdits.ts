@@ -1,6 +1,5 @@
 import type { Meeting } from '@kelo/shared-types'
 import type { CalendarLink } from '../../main/store/operations/annotations.ts'
-import { projectOf } from '../../shared/meetings/projects.ts'
 import { timedNoteDisplay } from './noteDisplay.ts'
 import type { StoreParts } from './storeParts.ts'
 
@@ -9,16 +8,15 @@ export type MeetingEdits = ReturnType<typeof meetingEdits>
 /** Each edit returns as soon as the index has committed it; the files follow in the background. */
 export function meetingEdits({ db, layout, writes, audio }: StoreParts) {
   /** For a change that shows in `meeting.md`. */
-  function publish(meeting: Meeting, options?: { writeRaw: boolean }): Meeting {
-    writes.enqueueMeetingWrite(meeting, options)
-    return audio.withAudio(meeting)
-  }
+  const publish = (commit: () => Meeting) => audio.withAudio(writes.publish(commit))
 
   /** For a change that also shows in the project's `index.md`. */
-  function publishWithIndex(meeting: Meeting, options?: { writeRaw: boolean }): Meeting {
-    void writes.enqueueIndexWrite(projectOf(meeting))
-    return publish(meeting, options)
+  function publishWithIndex(commit: () => Meeting, asRaw = false): Meeting {
+    return audio.withAudio(writes.publish(commit, { inIndex: true, asRaw }))
   }
+
+  /** For a change that no file shows. */
+  const keepInIndex = (commit: () => Meeting) => audio.withAudio(commit())
 
   /** A document's date and time follow its schedule. Without one it keeps its day. */
   function syncNoteDisplayDate(note: Meeting): Meeting {
@@ -33,13 +31,13 @@ export function meetingEdits({ db, layout, writes, audio }: StoreParts) {
   return {
     /** Leave the raw transcript out for a meeting that has not been transcribed yet. */
     add(meeting: Meeting, { writeRaw = true } = {}): Meeting {
-      return publishWithIndex(db.add(meeting), { writeRaw })
+      return publishWithIndex(() => db.add(meeting), writeRaw)
     },
 
     /** The folder keeps the name it has. */
     renameMeeting(id: string, title: string): Meeting {
       layout.pinFolder(id)
-      return publishWithIndex(db.renameMeeting(id, title))
+      return publishWithIndex(() => db.renameMeeting(id, title))
     },
 
     setTags: edit(db.setTags, publishWithIndex),
@@ -53,9 +51,8 @@ export function meetingEdits({ db, layout, writes, audio }: StoreParts) {
     setDiarizationStatus: edit(db.setDiarizationStatus, publish),
     setTranscriptStatus: edit(db.setTranscriptStatus, publish),
 
-    // No file shows what these change.
-    setParticipantCount: edit(db.setParticipantCount, audio.withAudio),
-    unlinkMeetingFromCalendarEvent: edit(db.unlinkMeetingFromCalendarEvent, audio.withAudio),
+    setParticipantCount: edit(db.setParticipantCount, keepInIndex),
+    unlinkMeetingFromCalendarEvent: edit(db.unlinkMeetingFromCalendarEvent, keepInIndex),
     markShared: db.markShared,
     toggleTask: db.toggleTask,
 
@@ -65,22 +62,25 @@ export function meetingEdits({ db, layout, writes, audio }: StoreParts) {
     },
 
     linkMeetingToCalendarEvent(id: string, link: CalendarLink): Meeting {
-      const meeting = db.linkMeetingToCalendarEvent(id, link)
-      const rescheduled = meeting.kind === 'note' && link.applyEventTime
-      return rescheduled ? publishWithIndex(syncNoteDisplayDate(meeting)) : audio.withAudio(meeting)
+      const commit = () => db.linkMeetingToCalendarEvent(id, link)
+      const reschedules = link.applyEventTime && db.meetingMeta(id)?.kind === 'note'
+      return reschedules
+        ? publishWithIndex(() => syncNoteDisplayDate(commit()))
+        : keepInIndex(commit)
     },
 
     /** A null start makes the document untimed. */
     updateNoteSchedule(id: string, startedAtUtc: string | null, durationMin: number): Meeting {
-      const note = db.updateNoteSchedule(id, startedAtUtc, durationMin)
-      return publishWithIndex(syncNoteDisplayDate(note))
+      return publishWithIndex(() =>
+        syncNoteDisplayDate(db.updateNoteSchedule(id, startedAtUtc, durationMin)),
+      )
     },
   }
 }
 
 function edit<Args extends unknown[]>(
   commit: (...args: Args) => Meeting,
-  finish: (meeting: Meeting) => Meeting,
+  carryOut: (commit: () => Meeting) => Meeting,
 ) {
-  return (...args: Args) => finish(commit(...args))
+  return (...args: Args) => carryOut(() => commit(...args))
 }

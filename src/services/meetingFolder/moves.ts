@@ -54,11 +54,10 @@ export function createMoves({ db, layout, writes, audio }: StoreParts) {
       if (hold) hold.moveWaits = true
       // Otherwise the moves stay on record, for a later start that finds the files.
       else if (filesInSight(meeting.id)) await carryOutPlannedMoves(meeting)
-      await writes.writeMeetingFiles(meeting)
       void writes.enqueueIndexWrite(oldProject)
       void writes.enqueueIndexWrite(projectOf(meeting))
     }
-    writes.meetingQueue.run(meeting.id, task).catch((error) => logFailure(meeting, error))
+    writes.enqueueMeetingWrite(meeting, task).catch((error) => logFailure(meeting, error))
   }
 
   /** No move of the meeting's folder begins until the returned function is called. */
@@ -76,8 +75,14 @@ export function createMoves({ db, layout, writes, audio }: StoreParts) {
   }
 
   function commitProject(meetingId: string, project: string): Meeting {
-    layout.pinFolder(meetingId)
-    return db.setProject(meetingId, project)
+    return db.transact(() => {
+      db.dueWrites.addProject(db.meetingMeta(meetingId)?.project ?? project)
+      layout.pinFolder(meetingId)
+      const meeting = db.setProject(meetingId, project)
+      db.dueWrites.addMeeting(meetingId)
+      db.dueWrites.addProject(project)
+      return meeting
+    })
   }
 
   return {
@@ -105,7 +110,10 @@ export function createMoves({ db, layout, writes, audio }: StoreParts) {
     async moveProject(oldName: string, newName: string): Promise<void> {
       const moved = db.transact(() => {
         db.renameProject(oldName, newName)
-        return db.meetingIdsOf(oldName).map((id) => commitProject(id, newName))
+        const members = db.meetingIdsOf(oldName).map((id) => commitProject(id, newName))
+        db.dueWrites.addProject(oldName, 'vacate')
+        db.dueWrites.addProject(newName)
+        return members
       })
       for (const meeting of moved) enqueueMove(meeting)
       await Promise.all(moved.map(({ id }) => writes.meetingQueue.idle(id)))
@@ -113,8 +121,10 @@ export function createMoves({ db, layout, writes, audio }: StoreParts) {
 
     /** Finishes what earlier runs left undone. */
     settleInterruptedMoves(): void {
-      for (const id of db.folders.movingMeetingIds().filter(filesInSight))
-        enqueueMove(db.require(id))
+      for (const id of db.folders.movingMeetingIds()) {
+        // The write that is queued before the move may bring the files into sight.
+        if (filesInSight(id) || writes.isWriteQueued(id)) enqueueMove(db.require(id))
+      }
     },
   }
 }

@@ -1,6 +1,7 @@
 import fs from 'node:fs'
 import path from 'node:path'
 import { isMonthFolderName, projectNameExists } from '../../main/store/files/paths.ts'
+import { tempPathOf } from '../../main/util/atomicFile.ts'
 import { DEFAULT_PROJECT_NAME } from '../../shared/meetings/projects.ts'
 import type { Deletion } from './deletion.ts'
 import { removeFolderIfEmpty } from './disk.ts'
@@ -11,23 +12,38 @@ import type { StoreParts } from './storeParts.ts'
 /** Each edit returns the refreshed list of projects. A refusal's message is its code. */
 export function projectEdits({ db, layout, writes }: StoreParts, moves: Moves, deletion: Deletion) {
   /** Hands the folder of a former project to one that shares it, or takes Kelo's part out of it. */
-  function vacateFolder(project: string, failure: string): Promise<void> {
+  function vacateFolder(project: string, failure: string, after?: Promise<void>): Promise<void> {
     const folder = layout.projectDir(project)
     const vacate = async () => {
+      await after
+      const strike = db.dueWrites.beginProject(project, 'vacate')
       const heir = db.listProjects().find((name) => layout.projectDir(name) === folder)
       if (heir !== undefined) await writes.writeProjectIndex(heir)
-      if (!layout.isInsideBase(folder) || !fs.existsSync(folder)) return
-      if (heir === undefined)
-        await fs.promises.rm(path.join(folder, PROJECT_INDEX_FILE), { force: true })
-      await removeEmptyFolders(folder)
+      if (layout.isInsideBase(folder) && fs.existsSync(folder)) {
+        if (heir === undefined) await removeIndexPage(folder)
+        await removeEmptyFolders(folder)
+      }
+      strike()
     }
     // The project is gone from the index either way.
     return writes.projectQueue.run(folder, vacate).catch((error) => console.error(failure, error))
   }
 
   return {
+    /** Finishes what earlier runs left undone. Call it once their moves and removals are queued. */
+    settleInterruptedIndexWrites(): void {
+      for (const { project, task } of db.dueWrites.projects()) {
+        const failure = `Kelo store: failed to remove project folder "${project}"`
+        if (task === 'write') void writes.enqueueIndexWrite(project)
+        else void vacateFolder(project, failure, writes.meetingQueue.idle())
+      }
+    },
+
     createProject(name: string): string[] {
-      const projects = db.createProject(name)
+      const projects = db.transact(() => {
+        db.dueWrites.addProject(name)
+        return db.createProject(name)
+      })
       void writes.enqueueIndexWrite(name)
       return projects
     },
@@ -53,11 +69,19 @@ export function projectEdits({ db, layout, writes }: StoreParts, moves: Moves, d
 
       // Every meeting's, since one may be on its way into this project's folder or out of it.
       await writes.meetingQueue.idle()
-      await deletion.deleteWithFolders(db.meetingIdsOf(name), () => db.deleteProject(name))
+      await deletion.deleteWithFolders(db.meetingIdsOf(name), () => {
+        db.deleteProject(name)
+        db.dueWrites.addProject(name, 'vacate')
+      })
       await vacateFolder(name, `Kelo store: failed to remove project folder "${name}"`)
       return db.listProjects()
     },
   }
+}
+
+async function removeIndexPage(projectDir: string): Promise<void> {
+  const page = path.join(projectDir, PROJECT_INDEX_FILE)
+  for (const file of [page, tempPathOf(page)]) await fs.promises.rm(file, { force: true })
 }
 
 /** Whatever is still in a project's folder may be the user's own, or a meeting that did not move. */

@@ -39,12 +39,17 @@ export function openRealMeetingStore({ baseDir, diarizeFn, ...index }: RealMeeti
   const edits = meetingEdits(parts)
   const moves = createMoves(parts)
   const deletion = createDeletion(parts)
+  const { settleInterruptedIndexWrites, ...projects } = projectEdits(parts, moves, deletion)
+
+  // With the drive away, the writes stay on record for a start that finds it.
+  if (baseDirExistedAtStartup) writes.settleInterruptedWrites()
   moves.settleInterruptedMoves()
   deletion.settleInterruptedRemovals()
+  if (baseDirExistedAtStartup) settleInterruptedIndexWrites()
 
   return {
     ...edits,
-    ...projectEdits(parts, moves, deletion),
+    ...projects,
     ...diarization(parts, edits, moves, diarizeFn),
     ...deferredTranscription(parts, edits),
     ...ghostCleanup(parts, deletion, baseDirExistedAtStartup),

@@ -184,6 +184,20 @@ export const BOOKKEEPING_SCHEMA = `
     meeting_id TEXT NOT NULL
   );
 
+  -- Meetings whose files may be behind. The first transcript waits here for its own file, since
+  -- edits replace the segments.
+  CREATE TABLE IF NOT EXISTS due_meetings (
+    meeting_id TEXT PRIMARY KEY REFERENCES meetings(id) ON DELETE CASCADE,
+    raw_transcript TEXT
+  );
+
+  -- Projects whose page is to be written, or whose folder vacated. Each change makes a new id.
+  CREATE TABLE IF NOT EXISTS due_projects (
+    id INTEGER PRIMARY KEY AUTOINCREMENT,
+    project TEXT NOT NULL UNIQUE,
+    task TEXT NOT NULL
+  );
+
   -- Audio-only meetings whose recording has not reached their folder yet.
   CREATE TABLE IF NOT EXISTS outstanding_audio (
     meeting_id TEXT PRIMARY KEY REFERENCES meetings(id) ON DELETE CASCADE

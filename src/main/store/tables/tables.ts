@@ -1,6 +1,7 @@
 import type { Meeting } from '@kelo/shared-types'
 import { BOOKKEEPING_SCHEMA } from '../database/schema.ts'
 import { type Connection, columnNames, transact } from '../database/sqlite.ts'
+import { createDueWrites } from './dueWrites.ts'
 import { createFolders } from './folders.ts'
 import { createMeetingReads } from './meetingReads.ts'
 import { createSearchRows } from './searchRows.ts'
@@ -31,6 +32,7 @@ export function openTables(db: Connection, vecEnabled: boolean) {
     tagRows,
     transcriptRows: createTranscriptRows(db),
     folders: createFolders(db),
+    dueWrites: createDueWrites(db),
 
     /** Changes one meeting in one transaction and reads it back. A missing meeting is an error. */
     change(meetingId: string, write: () => unknown): Meeting {

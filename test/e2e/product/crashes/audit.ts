@@ -2,7 +2,7 @@ import fs from 'node:fs'
 import path from 'node:path'
 import type { Meeting } from '@kelo/shared-types'
 import { expect } from '@playwright/test'
-import { renderMeetingMd } from '../../../../src/main/store/files/markdown.ts'
+import { renderMeetingMd, renderProjectIndexMd } from '../../../../src/main/store/files/markdown.ts'
 import { projectFolder } from '../../../../src/main/store/files/paths.ts'
 import { projectOf } from '../../../../src/shared/meetings/projects.ts'
 import type { Installation } from '../../support/kelo.ts'
@@ -10,6 +10,8 @@ import { indexFaults } from '../archive.ts'
 import type { Workplace } from './work.ts'
 
 const SAMPLE_PCM_BYTES = 11 * 16_000 * 2
+/** With the words of the sample or the document, whatever they were corrected to since. */
+const RAW_TRANSCRIPT = /immutable: true.*(обсудим бюджет|Памятка)/s
 
 function readIfThere(file: string): Buffer | undefined {
   try {
@@ -20,19 +22,19 @@ function readIfThere(file: string): Buffer | undefined {
   }
 }
 
+const readText = (...names: string[]) => readIfThere(path.join(...names))?.toString()
+
 /** Every meeting's folder as it is found on disk, by the id that ends its name. */
 function foldersOnDisk(meetingsDir: string) {
   return fs
     .globSync('*/*/*', { cwd: meetingsDir })
     .map((folder) => {
-      const read = (name: string) => readIfThere(path.join(meetingsDir, folder, name))
-      const audio = read('audio.wav')
+      const audio = readIfThere(path.join(meetingsDir, folder, 'audio.wav'))
       return {
         id: folder.slice(folder.lastIndexOf('_') + 1),
-        // A folder with neither file may be a stand-in for one on a drive that is away, so it stays.
-        project:
-          audio || read('transcript.raw.md') ? folder.split(path.sep)[0] : expect.any(String),
-        page: read('meeting.md')?.toString(),
+        project: folder.split(path.sep)[0],
+        page: readText(meetingsDir, folder, 'meeting.md'),
+        hasRaw: RAW_TRANSCRIPT.test(readText(meetingsDir, folder, 'transcript.raw.md') ?? ''),
         audio: audio && (audio.length > SAMPLE_PCM_BYTES ? 'whole' : 'cut off'),
       }
     })
@@ -45,9 +47,31 @@ function foldersDue(meetings: Meeting[]) {
       id: meeting.id,
       project: projectFolder('', projectOf(meeting)),
       page: renderMeetingMd(meeting),
+      // A later transcription writes this file before its commit.
+      hasRaw: meeting.segments.length > 0 || expect.any(Boolean),
       audio: meeting.hasAudio ? 'whole' : undefined,
     }))
     .toSorted(byId)
+}
+
+/** The participants are left out: a split of the speakers does not rewrite a project's page. */
+const withoutParticipants = (page = '') => page.replace(/^((?:\|[^|]*){3})\|[^|]*/gm, '$1')
+
+function expectFolderToAgree({ meetingsDir }: Installation, meetings: Meeting[]): void {
+  expect(foldersOnDisk(meetingsDir)).toEqual(foldersDue(meetings))
+  expect(fs.globSync('**/*.tmp', { cwd: meetingsDir })).toEqual([])
+
+  const pages = fs
+    .globSync('*/index.md', { cwd: meetingsDir })
+    .map((file) => readText(meetingsDir, file))
+  const named = pages.map((page = '') => /^# (.*)/.exec(page)?.[1] ?? '')
+  for (const project of new Set([...named, ...meetings.map(projectOf)])) {
+    const rows = meetings
+      .filter((meeting) => projectOf(meeting) === project)
+      .map((meeting) => ({ ...meeting, participants: [] }))
+    const page = readText(projectFolder(meetingsDir, project), 'index.md')
+    expect(withoutParticipants(page)).toBe(withoutParticipants(renderProjectIndexMd(project, rows)))
+  }
 }
 
 const byId = (a: { id: string }, b: { id: string }) => a.id.localeCompare(b.id)
@@ -58,14 +82,13 @@ const isRunning = ({ transcriptStatus, diarizationStatus }: Meeting) =>
 
 /** Holds a freshly restarted Kelo to everything that the run before it acknowledged. */
 export async function auditArchive(kelo: Installation, { bridge, ledger, stopped }: Workplace) {
-  const { listMeetings, setMeetingTags, searchMeetings } = bridge.kelo
+  const { listMeetings, searchMeetings } = bridge.kelo
   await expect.poll(async () => (await listMeetings()).filter(isGhost)).toEqual([])
   const meetings = await listMeetings()
 
   expect(ledger.losses(meetings)).toEqual([])
   expect(meetings.filter(isRunning)).toEqual([])
   expect(indexFaults(kelo)).toEqual([])
-  expect(foldersOnDisk(kelo.meetingsDir).filter(({ page }) => page === '')).toEqual([])
 
   const lostRecordings = [...stopped].filter(
     ([file, title]) =>
@@ -75,13 +98,11 @@ export async function auditArchive(kelo: Installation, { bridge, ledger, stopped
   expect(lostRecordings).toEqual([])
 
   for (const meeting of meetings) {
-    // A page that a crash left one edit behind catches up at the next edit.
-    await setMeetingTags({ meetingId: meeting.id, tags: meeting.tags })
     const query = meeting.segments[0]?.text ?? meeting.title
     const hits = await searchMeetings({ query, project: projectOf(meeting) })
     expect(hits.map(({ meetingId }) => meetingId)).toContain(meeting.id)
   }
-  await expect(() => expect(foldersDue(meetings)).toEqual(foldersOnDisk(kelo.meetingsDir))).toPass({
+  await expect(() => expectFolderToAgree(kelo, meetings)).toPass({
     timeout: 20_000,
     intervals: [100],
   })
