@@ -1,3 +1,4 @@
+import type { UnsavedRecordings } from '../audio/unsavedRecordings.ts'
 import type { Settings } from '../settings/settings.ts'
 import type { Shell } from '../shell/shell.ts'
 import type { Translator } from '../texts/translator.ts'
@@ -20,6 +21,7 @@ export interface AppContext {
   translator: Translator
   nativeDialogs: NativeDialogScope
   recording: RecordingWatch
+  unsavedRecordings: UnsavedRecordings
   quitGuard: QuitGuard
   window: MainWindow
   outsideRequests: OutsideRequests

@@ -25,7 +25,8 @@ async function aboutToQuit() {
     discardRecording() {},
   })
   const paths = { temp: () => base.config.tempDir }
-  stopFacadeAtQuit({ shell: { lifecycle, paths }, quitGuard }, kelo)
+  const { unsavedRecordings } = base
+  stopFacadeAtQuit({ shell: { lifecycle, paths }, quitGuard, unsavedRecordings }, kelo)
   await api.trackEvent('auth_restore_timeout')
   return { quit, quitGuard, recordingPhase, backend, hasPending: () => kelo.analytics.hasPending() }
 }

@@ -1,7 +1,6 @@
-import fs from 'node:fs'
 import { analyticsQuitFlushDecision, fireAnalyticsQuitFlush } from '../analytics/quitFlush.ts'
 import { createAnnouncementBridge } from '../announcements/bridge.ts'
-import { recordingsTempDir } from '../audio/recordingSession.ts'
+import { purgeRecordings } from '../audio/leftovers.ts'
 import { resolveBaseUrl } from '../backend/baseUrl.ts'
 import { createEventCache } from '../calendar/eventCache.ts'
 import type { KeloConfig, KeloMain } from '../keloApi/contract.ts'
@@ -40,6 +39,7 @@ export function createFacade(context: AppContext): KeloMain {
     settings,
     translator,
     config: facadeConfig(context),
+    unsavedRecordings: context.unsavedRecordings,
     openEventCache: createEventCache,
     createAnnouncementBridge: (db, backend) =>
       createAnnouncementBridge({
@@ -61,19 +61,21 @@ export function createFacade(context: AppContext): KeloMain {
 interface QuitContext {
   shell: { paths: Pick<Shell['paths'], 'temp'>; lifecycle: Pick<Lifecycle, 'onAboutToQuit'> }
   quitGuard: Pick<AppContext['quitGuard'], 'onQuitAllowed'>
+  unsavedRecordings: Pick<AppContext['unsavedRecordings'], 'isAwaited'>
 }
 
 /** Only the process that holds the single-instance lock may call this: the recordings are its own. */
-export function cleanupTempRecordings({ shell }: Pick<QuitContext, 'shell'>): void {
+export function cleanupTempRecordings({ shell, unsavedRecordings }: QuitContext): void {
   try {
-    fs.rmSync(recordingsTempDir(shell.paths.temp()), { recursive: true, force: true })
+    purgeRecordings(shell.paths.temp(), unsavedRecordings)
   } catch (error) {
     console.error('Kelo: temp recordings cleanup failed', error)
   }
 }
 
 /** Nothing here is waited for, so that a quit is never held up. */
-export function stopFacadeAtQuit({ shell, quitGuard }: QuitContext, kelo: KeloMain): void {
+export function stopFacadeAtQuit(context: QuitContext, kelo: KeloMain): void {
+  const { shell, quitGuard } = context
   let alreadyFlushed = false
   quitGuard.onQuitAllowed(({ updateQuitApproved }) => {
     const hasPending = kelo.analytics.hasPending()
@@ -89,6 +91,6 @@ export function stopFacadeAtQuit({ shell, quitGuard }: QuitContext, kelo: KeloMa
     void kelo.stopVectorIndexer()
     // Before the purge, since Windows does not delete a file that a worker holds open.
     kelo.disposeAsr()
-    cleanupTempRecordings({ shell })
+    cleanupTempRecordings(context)
   })
 }

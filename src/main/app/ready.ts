@@ -55,7 +55,7 @@ export async function runWhenReady(context: AppContext): Promise<void> {
   const { shell, window, outsideRequests } = context
 
   // Before anything can purge the recordings folder.
-  await settleLeftoverAudio(shell.paths.temp(), shell.paths.userData())
+  await settleLeftoverAudio(shell.paths.temp(), context.unsavedRecordings)
   const kelo = createFacade(context)
   stopFacadeAtQuit(context, kelo)
   await kelo.decideDemoOnce()

@@ -1,5 +1,6 @@
 import { SYSTEM_LOCALE_ARGUMENT } from '../../shared/channels/index.ts'
 import { errorMessage } from '../../shared/errors.ts'
+import { createUnsavedRecordings } from '../audio/unsavedRecordings.ts'
 import { createSettings } from '../settings/settings.ts'
 import type { Shell } from '../shell/shell.ts'
 import { displayNameForLanguages, initialUiLocaleForLanguages } from '../texts/systemLanguage.ts'
@@ -68,6 +69,7 @@ function createFrame(host: Shell, env: Environment) {
     translator,
     nativeDialogs,
     recording,
+    unsavedRecordings: createUnsavedRecordings(shell.paths.userData()),
     quitGuard,
     window,
     outsideRequests,

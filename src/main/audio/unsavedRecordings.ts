@@ -14,12 +14,15 @@ import {
 export interface UnsavedRecordings {
   /** Moves a file there under its own name. If that fails, the file stays where it was. */
   move(file: string): Promise<void>
+  /** Whether a move of this file has failed or is under way, so that it may be the only copy. */
+  isAwaited(file: string): boolean
   /** For audio that exists in memory only. */
   write(name: string, bytes: Uint8Array): Promise<void>
 }
 
 export function createUnsavedRecordings(userDataDir: string): UnsavedRecordings {
   const folder = path.join(userDataDir, 'unsaved-recordings')
+  const awaited = new Set<string>()
 
   async function placeFor(name: string): Promise<string> {
     await fs.promises.mkdir(folder, { recursive: true, mode: PRIVATE_FOLDER_MODE })
@@ -28,6 +31,7 @@ export function createUnsavedRecordings(userDataDir: string): UnsavedRecordings 
 
   return {
     async move(file) {
+      awaited.add(path.resolve(file))
       const target = await placeFor(path.basename(file))
       try {
         await renameWithRetry(file, target)
@@ -37,7 +41,10 @@ export function createUnsavedRecordings(userDataDir: string): UnsavedRecordings 
         await replaceFile(target, (tempPath) => fs.promises.copyFile(file, tempPath))
         await fs.promises.rm(file, { force: true })
       }
+      awaited.delete(path.resolve(file))
     },
+
+    isAwaited: (file) => awaited.has(path.resolve(file)),
 
     async write(name, bytes) {
       await writeFileAtomic(await placeFor(name), bytes, { mode: PRIVATE_FILE_MODE })

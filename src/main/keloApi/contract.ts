@@ -4,6 +4,7 @@ import type { AccountBridge, AnnouncementBridge, KeloApi } from '../../shared/ap
 import type { Subscribe } from '../../shared/listeners.ts'
 import type { AnalyticsClient } from '../analytics/analyticsClient.ts'
 import type { RecordingSession } from '../audio/recordingSession.ts'
+import type { UnsavedRecordings } from '../audio/unsavedRecordings.ts'
 import type { BackendClient } from '../backend/backendClient.ts'
 import type { ModelManager } from '../models/modelManager.ts'
 import type { ModelSettings } from '../models/settings.ts'
@@ -34,6 +35,7 @@ export interface KeloApiDeps {
   settings: Settings
   translator: Pick<Translator, 't' | 'getLocale'>
   config: KeloConfig
+  unsavedRecordings: UnsavedRecordings
   focusWindow(): void
 
   onModelProgress(status: ModelStatus): void

@@ -1,7 +1,6 @@
 import path from 'node:path'
 import { openRealMeetingStore } from '../../services/meetingFolder/realMeetingStore.ts'
 import { RecordingSession, recordingsTempDir } from '../audio/recordingSession.ts'
-import { createUnsavedRecordings } from '../audio/unsavedRecordings.ts'
 import { BackendClient } from '../backend/backendClient.ts'
 import { createTokenStore } from '../backend/tokenStore.ts'
 import { createLocalModels } from '../models/localModels.ts'
@@ -31,11 +30,10 @@ function openCloud({ shell, settings, translator, config, onLoggedOut }: KeloApi
   return { account, tokenStore, backend, analytics }
 }
 
-function openRecordings({ config: { userDataDir, tempDir, ffmpegPath } }: KeloApiDeps) {
+function openRecordings({ config: { tempDir, ffmpegPath }, unsavedRecordings }: KeloApiDeps) {
   const recordingsDir = recordingsTempDir(tempDir)
-  const unsavedRecordings = createUnsavedRecordings(userDataDir)
   const session = new RecordingSession({ tempDir: recordingsDir, ffmpegPath, unsavedRecordings })
-  return { recordingsDir, unsavedRecordings, session }
+  return { recordingsDir, session }
 }
 
 function tryStartIndexer(...args: Parameters<typeof startVectorIndexer>): VectorIndexer {

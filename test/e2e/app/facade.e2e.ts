@@ -57,3 +57,33 @@ test('a recording outlives a crash of Kelo during its recognition, and the next 
   expect(fs.statSync(path.join(unsaved, 'stopped.wav')).size).toBe(fs.statSync(source).size)
   expect(tempAudio()).toEqual([])
 })
+
+test('no quit purges a recording that could be neither stored nor rescued', async ({ kelo }) => {
+  const first = await kelo.launch()
+  const unsaved = path.join(kelo.userData, 'unsaved-recordings')
+  fs.rmSync(kelo.meetingsDir, { recursive: true })
+  for (const folder of [kelo.meetingsDir, unsaved]) fs.writeFileSync(folder, 'a file in the way')
+  const recordings = recordingsTempDir(kelo.tempDir())
+  const source = writeSampleRecording(kelo.scratch('call.wav'))
+  for (const name of ['stopped.wav', 'spare.wav']) fs.cpSync(source, path.join(recordings, name))
+
+  const wavPath = path.join(recordings, 'stopped.wav')
+  await expect(
+    first.bridge.kelo.saveRecordingAudioOnly({
+      wavPath,
+      project: 'Альфа',
+      elapsedSec: 11,
+      notes: [],
+    }),
+  ).rejects.toThrow()
+  await first.quit()
+  await (await kelo.launch()).quit()
+  expect(fs.readdirSync(recordings)).toEqual(['stopped.wav'])
+
+  fs.rmSync(unsaved)
+  await (await kelo.launch()).quit()
+  expect(fs.readFileSync(path.join(unsaved, 'stopped.wav')).equals(fs.readFileSync(source))).toBe(
+    true,
+  )
+  expect(fs.existsSync(recordings)).toBe(false)
+})
