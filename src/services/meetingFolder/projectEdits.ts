@@ -16,14 +16,17 @@ export function projectEdits({ db, layout, writes }: StoreParts, moves: Moves, d
     const folder = layout.projectDir(project)
     const vacate = async () => {
       await after
-      const strike = db.dueWrites.beginProject(project, 'vacate')
+      const entry = db.dueWrites.projectEntry(project, 'vacate')
       const heir = db.listProjects().find((name) => layout.projectDir(name) === folder)
-      if (heir !== undefined) await writes.writeProjectIndex(heir)
+      if (heir !== undefined) {
+        db.dueWrites.addProject(heir)
+        await writes.writeProjectIndex(heir)
+      }
       if (layout.isInsideBase(folder) && fs.existsSync(folder)) {
         if (heir === undefined) await removeIndexPage(folder)
         await removeEmptyFolders(folder)
       }
-      strike()
+      if (entry !== undefined) db.dueWrites.strikeProject(entry)
     }
     // The project is gone from the index either way.
     return writes.projectQueue.run(folder, vacate).catch((error) => console.error(failure, error))

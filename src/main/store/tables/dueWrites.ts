@@ -32,11 +32,9 @@ export function createDueWrites(db: Connection) {
   const deleteProjectEntry = db.prepare('DELETE FROM due_projects WHERE id = ?')
 
   return {
-    /** Tells whether the entry is a new one. */
-    addMeeting(meetingId: string, rawTranscript?: string): boolean {
-      const isNew = insertMeeting.run(meetingId).changes > 0
+    addMeeting(meetingId: string, rawTranscript?: string): void {
+      insertMeeting.run(meetingId)
       if (rawTranscript !== undefined) setRaw.run(rawTranscript, meetingId)
-      return isNew
     },
 
     meetingIds: () => listMeetings.all(),
@@ -57,12 +55,11 @@ export function createDueWrites(db: Connection) {
 
     projects: () => listProjects.all(),
 
-    /** Gives the function that strikes the project's present entry, and none that is made later. */
-    beginProject(project: string, task: ProjectTask): () => void {
-      const entry = getProjectEntry.get(project, task)
-      return () => {
-        if (entry !== undefined) transactUnsynced(db, () => deleteProjectEntry.run(entry))
-      }
+    /** A later change replaces the entry, so striking this one leaves that change on record. */
+    projectEntry: (project: string, task: ProjectTask) => getProjectEntry.get(project, task),
+
+    strikeProject(entry: number): void {
+      transactUnsynced(db, () => deleteProjectEntry.run(entry))
     },
   }
 }
