@@ -64,6 +64,19 @@ test('a crash ends in "error" and a cancel in "none", each without a run left', 
   expect(await Promise.all(workers.started.map(({ exited }) => exited))).toHaveLength(4)
 })
 
+test('a run whose failure could not be stored can be tried again', async () => {
+  const { kelo, transcribe, workers } = await audioOnlyMeeting()
+  const failed = transcribe()
+  kelo.calendarDb.exec(
+    "CREATE TRIGGER full BEFORE UPDATE ON meetings BEGIN SELECT raise(ABORT, 'disk full'); END",
+  )
+  workers.crash('asrWorker')
+  await expect(failed).rejects.toThrow('disk full')
+
+  kelo.calendarDb.exec('DROP TRIGGER full')
+  expect(await transcribe()).toMatchObject({ transcriptStatus: 'done' })
+})
+
 test('deleting a meeting in mid-run cancels its jobs alone, and nothing is written back', async () => {
   const { api, id, transcribe, aStop, archiveAfterClose } = await audioOnlyMeeting()
   const cancelled = expect(transcribe()).rejects.toThrow(WORKER_CANCELLED_MSG)

@@ -50,7 +50,9 @@ export function deferredMembers({ store, jobs, onTranscribeProgress }: DeferredD
       const { meetingId, jobId } = request
       const meeting = requireMeeting(store, meetingId)
       const { transcriptStatus = 'done' } = meeting
-      if (transcriptStatus === 'running' || transcriptStatus === 'done') return meeting
+      // On a full disk a job can end without the status saying so.
+      const isRunning = transcriptStatus === 'running' && jobs.hasDeferredJob(meetingId)
+      if (isRunning || transcriptStatus === 'done') return meeting
       requireAudio(meetingId)
 
       store.setTranscriptStatus(meetingId, 'running')

@@ -58,6 +58,9 @@ export function createSpeechJobs({ workers, models, correctionCsv }: SpeechJobDe
       return work(job).finally(() => deferredJobs.delete(jobId))
     },
 
+    hasDeferredJob: (meetingId: string) =>
+      [...deferredJobs.values()].some((job) => job.meetingId === meetingId),
+
     /** Stops an import or a stopped recording, at whichever stage it is. */
     cancelJob(jobId: string): void {
       decodes.abort(jobId)
