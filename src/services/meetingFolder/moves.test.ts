@@ -109,6 +109,17 @@ test.each([
   expect(read(`${folderIn('c')}/meeting.md`)).toContain('project: C')
 })
 
+test('a move that a full disk refuses is made at the next start', async () => {
+  const { dbDir, store, inBase } = await setUp()
+  refuseNextRename('ENOSPC')
+  store.setProject('m1', 'B')
+  await store.close()
+
+  const restarted = openTestStore({ dbDir })
+  await restarted.flush()
+  expect(restarted.audioPath('m1')).toBe(inBase(folderIn('b'), 'audio.wav'))
+})
+
 test('a meeting moved while its drive is away gets its recording back with the drive', async () => {
   const { dbDir, store, inBase } = await setUp()
   await store.close()

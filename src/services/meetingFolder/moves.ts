@@ -1,6 +1,7 @@
 import path from 'node:path'
 import type { Meeting } from '@kelo/shared-types'
 import type { FolderMove } from '../../main/store/tables/folders.ts'
+import { errorCode } from '../../shared/errors.ts'
 import { projectOf } from '../../shared/meetings/projects.ts'
 import { moveFolder, withoutPaths } from './disk.ts'
 import type { StoreParts } from './storeParts.ts'
@@ -41,6 +42,8 @@ export function createMoves({ db, layout, writes, audio }: StoreParts) {
         await carryOut(move, meeting)
       } catch (error) {
         logFailure(meeting, error)
+        // There may be room again by the next start.
+        if (errorCode(error) === 'ENOSPC') return
         // Files that did arrive, with only the index left to tell, must stay on record.
         if (layout.meetingDir(meeting) === path.join(layout.baseDir(), move.folder)) return
         db.folders.abandonMove(move)
