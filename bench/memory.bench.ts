@@ -13,7 +13,8 @@ import {
 } from './application/recording.ts'
 import type { Benchmark, Measurement } from './harness.ts'
 
-const RECORDINGS = 50
+/** Resident memory takes one step of some 20 MB within the first 50, and the heap does not. */
+const RECORDINGS = 100
 const { library, card, transcriptTab, search, calendar } = CONTROLS
 /** Five changes of screen, walked twice after each recording. */
 const TOUR = [library, card, transcriptTab, search, library, calendar]
