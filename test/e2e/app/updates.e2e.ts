@@ -190,9 +190,9 @@ test('on macOS a real recording cancels the download, and a confirmed install di
   await host.willAnswer('confirm', true)
   await bridge.keloUpdater.installUpdate()
   await expect(recordingScreen(page)).toBeHidden()
+  await expect.poll(() => host.updaterCalls()).toContain('install')
   expect(await bridge.kelo.listMeetings()).toEqual([])
   expect(fs.existsSync(recordingsTempDir(kelo.tempDir()))).toBe(false)
-  expect(await host.updaterCalls()).toContain('install')
 })
 
 test('after an install that did nothing, a Mac works and guards its quit again', async ({

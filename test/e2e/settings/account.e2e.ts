@@ -31,8 +31,8 @@ test('a user changes the name and the password, confirms the address, and leaves
   await expectAccessible(settings.dialog)
   backend.goOnline()
   await settings.button('Сохранить').click()
-  await expect(settings.button('Сохранить')).toBeHidden()
-  expect(account.name).toBe('Анна')
+  await expect.poll(() => account.name).toBe('Анна')
+  await expect(settings.row('Имя').getByRole('button')).toBeHidden()
 
   backend.once('POST /auth/email/resend').answer(429)
   await settings.button('Подтвердить почту').click()
