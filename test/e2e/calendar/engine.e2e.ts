@@ -4,7 +4,7 @@ import { gzipSync } from 'node:zlib'
 import type { CalendarEventRefInput } from '@kelo/validation'
 import { DEFAULT_PROJECT_NAME } from '../../../src/shared/meetings/projects.ts'
 import { MINUTE_MS } from '../../../src/shared/time.ts'
-import { anEvent, vevent } from '../../support/calendar/events.ts'
+import { anEvent, BERLIN_ZONE, vevent } from '../../support/calendar/events.ts'
 import { PRIVATE_HOST, UNTRUSTED_HOST } from '../../support/calendar/network.ts'
 import type { Installation, RunningKelo } from '../support/kelo.ts'
 import { seedMeeting } from '../support/meetings.ts'
@@ -57,6 +57,7 @@ test('an account and a feed show the same events, at the right times', async ({
       ...lines,
     )
   const events = [
+    BERLIN_ZONE,
     daily('Winter', '0115', '1000', `EXDATE${inBerlin(digits(1), '1000')}`),
     daily('Summer', '0715', '1200'),
     vevent(
