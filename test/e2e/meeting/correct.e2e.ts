@@ -122,18 +122,22 @@ test('one word changed in a Markdown document leaves the rest as it was', async 
     '## Шаги',
     '* собрать отзывы\n* починить поиск\n  1. по тегам',
     '| Кто | Срок |\n|-----|:----:|\n| Анна | май |',
+    '```py\nimport re\n# ядро\ndef __init__(a, b): return a*b*c\n```',
   ].join('\n\n')
   const app = await kelo.launch()
   const document = await seedDocument(kelo, app, { title: 'План', text })
   await page.reload()
   await openMeeting(page, app, document)
-  const { leaveEditor } = meetingScreen(page)
+  const { typeAfter, leaveEditor } = meetingScreen(page)
 
   await page.getByText('собрать отзывы').click({ position: { x: 40, y: 10 } })
   await page.keyboard.press('End')
   await page.keyboard.type(' клиентов')
+  await typeAfter('def __init__(a, b): return a*b*c', ' # __ok__')
   await leaveEditor()
+  const edited = (text: string) =>
+    text.replace('отзывы', 'отзывы клиентов').replace('a*b*c', 'a*b*c # __ok__')
   await expect
     .poll(async () => (await storedMeeting(app, document))?.segments.map(({ text }) => text))
-    .toEqual(document.segments.map(({ text }) => text.replace('отзывы', 'отзывы клиентов')))
+    .toEqual(document.segments.map(({ text }) => edited(text)))
 })

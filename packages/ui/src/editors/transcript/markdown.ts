@@ -14,26 +14,33 @@ function readLine(schema: Schema, line: string): Fragment {
   return readInline(schema, parser.parseInline(line, {})[0])
 }
 
-/** Is told the lines of a text in order, and says of each whether it belongs to fenced code. */
-function trackFences(): (line: string, mayOpen?: boolean) => boolean {
-  let opening: string | undefined
+/** The marker that fenced code began with, while that code goes on. */
+export type Fence = string | undefined
 
+function fenceAfterLine(open: Fence, line: string): Fence {
+  const [, fence, rest] = FENCE.exec(line) ?? []
+  if (open === undefined) return fence
+  return fence?.startsWith(open) && rest?.trim() === '' ? undefined : open
+}
+
+/** Is told the lines of a text in order, and says of each whether it belongs to fenced code. */
+function trackFences(open: Fence): (line: string, mayOpen?: boolean) => boolean {
   return (line, mayOpen = true) => {
-    const [, fence, rest] = FENCE.exec(line) ?? []
-    if (opening === undefined) {
-      opening = mayOpen ? fence : undefined
-      return opening !== undefined
-    }
-    if (fence?.startsWith(opening) && rest?.trim() === '') opening = undefined
-    return true
+    const before = open
+    if (before !== undefined || mayOpen) open = fenceAfterLine(before, line)
+    return before !== undefined || open !== undefined
   }
 }
 
 const withLineFeeds = (text: string) => text.replace(/\r\n?/g, '\n')
 
+export function fenceAfter(open: Fence, text: string): Fence {
+  return withLineFeeds(text).split('\n').reduce(fenceAfterLine, open)
+}
+
 /** The content of each paragraph of a segment's text. There is always at least one. */
-export function readParagraphs(schema: Schema, text: string): Fragment[] {
-  const isCode = trackFences()
+export function readParagraphs(schema: Schema, text: string, fence?: Fence): Fragment[] {
+  const isCode = trackFences(fence)
   const nodesOf = (line: string) =>
     isCode(line) ? textNodes(schema, line) : readLine(schema, line).content
 
@@ -43,7 +50,12 @@ export function readParagraphs(schema: Schema, text: string): Fragment[] {
 }
 
 /** The text of a segment. Lines that still read as in `storedText` keep their exact writing. */
-export function writeParagraphs(schema: Schema, paragraphs: Fragment[], storedText = ''): string {
+export function writeParagraphs(
+  schema: Schema,
+  paragraphs: Fragment[],
+  storedText = '',
+  fence?: Fence,
+): string {
   const dialect: Dialect = {
     risky: RISKY,
     read: (line) => (FENCE.test(line) ? undefined : readLine(schema, line)),
@@ -54,7 +66,7 @@ export function writeParagraphs(schema: Schema, paragraphs: Fragment[], storedTe
       .split('\n')
       .map((line) => [keyOf(readLine(schema, line)), line]),
   )
-  const isCode = trackFences()
+  const isCode = trackFences(fence)
 
   function writeLine(line: Fragment): string {
     const unchecked = writeUnchecked(line)

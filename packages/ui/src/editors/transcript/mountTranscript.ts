@@ -72,7 +72,11 @@ export function mountTranscript(
     readPastedText,
   })
   const { view } = editor
-  const codec = createSegmentCodec(editor.schema, () => options().defaultSpeakerId)
+  const codec = createSegmentCodec(
+    editor.schema,
+    () => options().defaultSpeakerId,
+    variant === 'note',
+  )
   const lines = () => view.dom.querySelectorAll<HTMLElement>(':scope > .line')
 
   let reportedSpeakers: string | undefined

@@ -1,5 +1,5 @@
 import type { Fragment, Node, Schema } from '@tiptap/pm/model'
-import { readParagraphs, writeParagraphs } from './markdown.ts'
+import { type Fence, fenceAfter, readParagraphs, writeParagraphs } from './markdown.ts'
 import { newSegmentId, type Run } from './runs.ts'
 
 export interface TranscriptSegment {
@@ -49,13 +49,20 @@ function withUniqueIds(segments: Segments): TranscriptSegment[] {
   return unique
 }
 
-/** A text together with the paragraphs that it stands for. */
+/** A text together with the paragraphs that it stands for, below the fence that is open there. */
 interface Writing {
   text: string
   paragraphs: Fragment[]
+  fence: Fence
 }
 
-function standsFor(writing: Writing | undefined, paragraphs: Fragment[]): writing is Writing {
+function standsFor(
+  writing: Writing | undefined,
+  paragraphs: Fragment[],
+  fence: Fence,
+): writing is Writing {
+  // Code whose fence is gone needs other writing. Inside a fence any text stands for itself.
+  if (writing?.fence !== undefined && fence === undefined) return false
   return (
     writing?.paragraphs.length === paragraphs.length &&
     writing.paragraphs.every((content, index) => paragraphs[index]?.eq(content))
@@ -64,19 +71,27 @@ function standsFor(writing: Writing | undefined, paragraphs: Fragment[]): writin
 
 /**
  * Turns segments into a document and back. It remembers the text of every run, so that only edited
- * runs are written and all others go back byte for byte as they came.
+ * runs are written and all others go back byte for byte as they came. The segments of a document are
+ * one text, in which fenced code may go on from one to the next.
  */
-export function createSegmentCodec(schema: Schema, defaultSpeakerId: () => string) {
+export function createSegmentCodec(
+  schema: Schema,
+  defaultSpeakerId: () => string,
+  isDocument = false,
+) {
   const loaded = new Map<string, Writing>()
   const written = new Map<string, Writing>()
 
-  function textOf(id: string, run: Run): string {
+  const fenceBelow = (fence: Fence, text: string) =>
+    isDocument ? fenceAfter(fence, text) : undefined
+
+  function textOf(id: string, run: Run, fence: Fence): string {
     const paragraphs = run.paragraphs.map(({ node }) => node.content)
-    const known = [loaded.get(id), written.get(id)].find((one) => standsFor(one, paragraphs))
+    const known = [loaded.get(id), written.get(id)].find((one) => standsFor(one, paragraphs, fence))
     if (known) return known.text
 
-    const text = writeParagraphs(schema, paragraphs, loaded.get(id)?.text)
-    written.set(id, { text, paragraphs })
+    const text = writeParagraphs(schema, paragraphs, loaded.get(id)?.text, fence)
+    written.set(id, { text, paragraphs, fence })
     return text
   }
 
@@ -86,10 +101,12 @@ export function createSegmentCodec(schema: Schema, defaultSpeakerId: () => strin
       written.clear()
       const empty = { id: newSegmentId(), speakerId: defaultSpeakerId(), tc: FIRST_TC, text: '' }
 
+      let fence: Fence
       const nodes = withUniqueIds(segments.length > 0 ? segments : [empty]).flatMap((segment) => {
         const { id, speakerId, tc, text } = segment
-        const paragraphs = readParagraphs(schema, text)
-        loaded.set(id, { text, paragraphs })
+        const paragraphs = readParagraphs(schema, text, fence)
+        loaded.set(id, { text, paragraphs, fence })
+        fence = fenceBelow(fence, text)
         const attrs = { segmentId: id, speakerId, tc }
         return paragraphs.map((content) => schema.node('paragraph', attrs, content))
       })
@@ -99,10 +116,12 @@ export function createSegmentCodec(schema: Schema, defaultSpeakerId: () => strin
     /** A segment keeps the `ai` flag that it has in `baseline` only while its text is the same. */
     toSegments(runs: Run[], baseline: Segments): TranscriptSegment[] {
       const before = new Map(baseline.map((segment) => [segment.id, segment]))
+      let fence: Fence
 
       return runs.map((run) => {
         const id = run.segmentId ?? newSegmentId()
-        const text = textOf(id, run)
+        const text = textOf(id, run, fence)
+        fence = fenceBelow(fence, text)
         const old = before.get(id)
         return {
           id,
