@@ -8,9 +8,9 @@ import { writeGeneratedModels } from '../test/support/generatedModels/modelsFold
 import { writeSampleRecording } from '../test/support/generatedModels/speechWav.ts'
 import { buildIfStale } from './lib/build.ts'
 import { runInBrowserHost } from './lib/launch.ts'
-import { ensureSystemTools } from './lib/systemTools.ts'
+import { ensureFfmpegForRun } from './lib/localFfmpeg.ts'
 
-ensureSystemTools(['ffmpeg'])
+ensureFfmpegForRun()
 buildIfStale()
 
 const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'kelo-sandbox-'))

@@ -3,7 +3,7 @@ import path from 'node:path'
 import { ROOT } from './project.ts'
 
 const DOWNLOAD_BASE = 'https://github.com/electron/electron/releases/download/'
-const PATIENCE_MS = 2500
+const PATIENCE_MS = 10_000
 
 /** On Linux, Electron dies at once without a display, and refuses to run as root. */
 function canOpenWindow(): boolean {

@@ -18,11 +18,13 @@ import {
 import { errorMessage } from '../../src/shared/errors.ts'
 import { measureFile, pinsInForce, writePinsFile } from './folder.ts'
 
+/** How long a publisher may take to give a first answer. Being offline shows sooner. */
+const PATIENCE_MS = 30_000
+
 interface Publishers {
   base: string
   /** Who files each model's repository. */
   owners: Record<ModelName, string>
-  patienceMs: number
 }
 
 interface Copy {
@@ -31,32 +33,41 @@ interface Copy {
   onProgress(done: number, total: number): void
 }
 
-/** Fills `root` with the models, and its pins file with the revisions and digests seen. */
-export async function copyModels({ publishers, root, onProgress }: Copy): Promise<void> {
+/**
+ * Fills `root` with the models, and its pins file with the revisions and digests seen. Gives the
+ * reasons for which some could not be had; the others are in place all the same.
+ */
+export async function copyModels({ publishers, root, onProgress }: Copy): Promise<unknown[]> {
   const pins = pinsInForce(root)
   const manifestOf = (model: ModelName) => buildManifests('', pins)[model]
+  const repoOf = (model: ModelName) => `${publishers.owners[model]}/${MODEL_LAYOUT[model].repo}`
   const unfinished = MODEL_NAMES.filter(
     (model) =>
       !manifestComplete(root, manifestOf(model)) || !digestsVerified(root, manifestOf(model)),
   )
-  const total = totalBytes(unfinished.flatMap((model) => manifestOf(model).files))
-
+  const missing = new Map<string, ModelFile>()
+  for (const file of unfinished.flatMap((model) => manifestOf(model).files)) {
+    if (!(await fileVerified(root, file))) missing.set(file.rel, file)
+  }
+  const total = totalBytes([...missing.values()])
   let done = 0
-  for (const model of unfinished) {
-    const repo = `${publishers.owners[model]}/${MODEL_LAYOUT[model].repo}`
-    const revision = await confirmRevision(publishers, repo, pins[model])
-    pins[model].revision = revision
 
+  async function confirm(model: ModelName): Promise<void> {
+    if (manifestOf(model).files.every(({ rel }) => !missing.has(rel))) return
+    pins[model].revision = await confirmRevision(publishers, repoOf(model), pins[model])
+  }
+
+  async function copy(model: ModelName): Promise<void> {
     for (const file of manifestOf(model).files) {
-      const url = modelUrl(publishers.base, repo, file.name, revision)
-      const onBytes = (received: number) => onProgress(done + received, total)
-      if (!(await fileVerified(root, file))) {
+      if (missing.has(file.rel)) {
+        const url = modelUrl(publishers.base, repoOf(model), file.name, `${pins[model].revision}`)
+        const onBytes = (received: number) => onProgress(done + received, total)
         await copyFile({ base: publishers.base, url, root, file, onBytes })
+        done += file.bytes
       }
       if (file.sha256 === null) {
         pins[model].files[file.name] = await measureFile(path.join(root, file.rel))
       }
-      done += file.bytes
       // After every file, so that a run that is cut off resumes at the same revision.
       await writePinsFile(path.join(root, PINS_FILE_NAME), pins)
     }
@@ -65,6 +76,17 @@ export async function copyModels({ publishers, root, onProgress }: Copy): Promis
     const removed = await verifyAndRepairRoot(root, manifestOf(model))
     if (removed.length > 0) throw new Error(`${removed.join(', ')} changed on the disk`)
   }
+
+  if (missing.size > 0) onProgress(0, total)
+  // All are asked at once, so that a silent network tries the patience only once.
+  const answers = await Promise.allSettled(unfinished.map(confirm))
+  const failures: unknown[] = []
+  for (const [index, answer] of answers.entries()) {
+    const model = unfinished[index]
+    if (answer.status === 'rejected') failures.push(answer.reason)
+    else if (model) await copy(model).catch((error) => failures.push(error))
+  }
+  return failures
 }
 
 /**
@@ -72,13 +94,13 @@ export async function copyModels({ publishers, root, onProgress }: Copy): Promis
  * shows here at once, where a download would first spend its retries.
  */
 async function confirmRevision(
-  { base, patienceMs }: Publishers,
+  { base }: Publishers,
   repo: string,
   pin: ModelPins[ModelName],
 ): Promise<string> {
   const [firstFile = ''] = Object.keys(pin.files)
   const url = modelUrl(base, repo, firstFile, pin.revision ?? 'main')
-  const signal = AbortSignal.timeout(patienceMs)
+  const signal = AbortSignal.timeout(PATIENCE_MS)
   const response = await fetch(url, { method: 'HEAD', redirect: 'manual', signal }).catch(
     (error) => {
       throw new Error(`${base} cannot be reached (${errorMessage(error.cause ?? error)})`)

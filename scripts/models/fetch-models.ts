@@ -10,38 +10,31 @@ import { startProgressBar } from './progressBar.ts'
 const PUBLISHERS_BASE = 'https://huggingface.co'
 const PUBLISHERS = { asr: 'csukuangfj', diar: 'NealCaren', embedding: 'Xenova' }
 
-/** A start must not hang on a network that swallows packets; the command itself can wait. */
-const PATIENCE_AT_START_MS = 2500
-const PATIENCE_OF_COMMAND_MS = 30_000
-
 interface FetchOptions {
   from?: string
   into?: string
-  /** How long the publishers may take to give a first answer. */
-  patienceMs?: number
 }
 
-/** Tells whether the folder now holds all models. If not, one line has said why. */
+/** Tells whether the folder now holds all models. If not, it has said why. */
 export async function fetchModels({
   from = PUBLISHERS_BASE,
   into = MODELS_DIR,
-  patienceMs = PATIENCE_AT_START_MS,
 }: FetchOptions = {}): Promise<boolean> {
   const bar = startProgressBar('Kelo: fetching the models')
-  try {
-    const publishers = { base: from.replace(/\/+$/, ''), owners: PUBLISHERS, patienceMs }
-    await copyModels({ publishers, root: into, onProgress: bar.update }).finally(bar.stop)
-    return true
-  } catch (error) {
-    console.warn(`Kelo: the models were not fetched: ${errorMessage(error)}`)
-    return false
+  const publishers = { base: from.replace(/\/+$/, ''), owners: PUBLISHERS }
+  const failures = await copyModels({ publishers, root: into, onProgress: bar.update })
+    .catch((error) => [error])
+    .finally(bar.stop)
+  for (const reason of new Set(failures.map(errorMessage))) {
+    console.warn(`Kelo: not all models were fetched: ${reason}`)
   }
+  return failures.length === 0
 }
 
 if (import.meta.main) {
   const { values } = parseArgs({ options: { from: { type: 'string' }, into: { type: 'string' } } })
   const into = path.resolve(values.into ?? MODELS_DIR)
-  if (await fetchModels({ from: values.from, into, patienceMs: PATIENCE_OF_COMMAND_MS })) {
+  if (await fetchModels({ from: values.from, into })) {
     console.log(`Kelo: the models are in ${into}`)
   } else {
     process.exitCode = 1

@@ -56,16 +56,27 @@ test('fills a folder that Kelo can use, pins what it saw, and then fetches nothi
 test.each([
   ['digest', { sha256: '0'.repeat(64) }, 'Checksum mismatch'],
   ['size', { bytes: 1, sha256: null }, 'bytes, not 1'],
-])('keeps no file of another %s', async (_, change, reason) => {
+])('keeps no file of another %s, and fetches the other models', async (_, change, reason) => {
   const host = await trustedModelHost()
   const warn = vi.spyOn(console, 'warn')
   const pins = generatedPins()
   Object.assign(pins.asr.files['encoder.int8.onnx'] ?? {}, change)
   const folder = folderPinnedTo(pins)
 
-  expect(await fetchModels({ from: host.url, into: folder, patienceMs: 60_000 })).toBe(false)
+  expect(await fetchModels({ from: host.url, into: folder })).toBe(false)
   expect(warn.mock.calls).toEqual([[expect.stringContaining(reason)]])
   expect(fs.readdirSync(modelFile(folder, 'asr', ''))).toEqual([])
+  expect(fs.existsSync(modelFile(folder, 'diar', 'step_int8.onnx'))).toBe(true)
+  expect(fs.existsSync(modelFile(folder, 'embedding', ONNX_FILE))).toBe(true)
+})
+
+test('asks nothing of the network for models that somebody put into the folder', async () => {
+  const host = await trustedModelHost()
+  const folder = writeGeneratedModels(tempDir())
+  fs.writeFileSync(path.join(folder, 'pins.json'), JSON.stringify(withoutDigests('diar')))
+
+  expect(await fetchModels({ from: host.url, into: folder })).toBe(true)
+  expect(host.requests).toEqual([])
 })
 
 test('offline, says why in one line, without a retry', async () => {

@@ -28,10 +28,16 @@ export function ensureFfmpeg(system: string, arch: string, { say }: Log, root = 
   say(`${current()} → ${target}, reinstalling`)
   // The install step leaves any file that it finds in place, whatever that was built for.
   fs.rmSync(binary, { force: true })
-  runCommand(process.execPath, ['install.js'], {
-    cwd: folder,
-    env: { npm_config_platform: system, npm_config_arch: arch },
-  })
+  try {
+    runCommand(process.execPath, ['install.js'], {
+      cwd: folder,
+      env: { npm_config_platform: system, npm_config_arch: arch },
+    })
+  } catch (error) {
+    // Half a download begins like the whole, and the next run would keep it.
+    fs.rmSync(binary, { force: true })
+    throw error
+  }
   if (current() !== target) {
     throw new Refusal(`reinstall produced "${current()}", expected "${target}"`)
   }
