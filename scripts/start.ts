@@ -4,4 +4,4 @@ import { prepareLocalRun } from './lib/localRun.ts'
 
 const env = await prepareLocalRun()
 buildIfStale()
-process.exitCode = await runKelo(env)
+process.exitCode = await runKelo(env, { detached: true })

@@ -1,12 +1,18 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import path from 'node:path'
-import { runCommand } from './commands.ts'
+import { openThroughLauncher } from '../macDev/developmentApp.ts'
+import { runCommand, runTool } from './commands.ts'
 import { findElectron } from './findElectron.ts'
 import { OUT_DIR, ROOT } from './project.ts'
 import { isWorthTryingElectron } from './worthTryingElectron.ts'
 
 const RESIGN_DEV = path.join(ROOT, 'scripts/macDev/resign-dev.ts')
+
+interface RunOptions {
+  /** On a Mac, lets it record: as an application of its own, apart from this terminal. */
+  detached?: boolean
+}
 
 /** Runs a program to its end, passing signals on so that it can stop cleanly. Gives its exit code. */
 async function supervise(program: string, args: string[], env: NodeJS.ProcessEnv): Promise<number> {
@@ -21,12 +27,33 @@ export function runInBrowserHost(env: NodeJS.ProcessEnv): Promise<number> {
   return supervise(process.execPath, [entry, ...process.argv.slice(2)], env)
 }
 
+/** On Linux, Electron dies before it runs anything where the system denies it a sandbox. */
+function sandboxFault(electron: string): string | undefined {
+  if (process.platform !== 'linux') return undefined
+  return /FATAL.*sandbox.*/i.exec(runTool(electron, ['--version']).stderr)?.[0]
+}
+
 /** Runs the built application in Electron where that can be had, else in the browser host. */
-export async function runKelo(env: NodeJS.ProcessEnv): Promise<number> {
-  const electron = (await isWorthTryingElectron()) ? findElectron() : undefined
+export async function runKelo(
+  env: NodeJS.ProcessEnv,
+  { detached = false }: RunOptions = {},
+): Promise<number> {
+  let electron = (await isWorthTryingElectron()) ? findElectron() : undefined
+  const fault = electron && sandboxFault(electron)
+  if (fault) {
+    console.warn(`Kelo: Electron cannot start here: ${fault}`)
+    electron = undefined
+  }
   console.log(`Kelo: starting in ${electron ? 'Electron' : 'the browser host'}`)
-  if (electron && process.platform === 'darwin') runCommand(process.execPath, [RESIGN_DEV])
-  return electron
-    ? supervise(electron, [ROOT, ...process.argv.slice(2)], env)
-    : runInBrowserHost(env)
+  if (!electron) return runInBrowserHost(env)
+
+  const args = process.argv.slice(2)
+  if (process.platform === 'darwin') {
+    runCommand(process.execPath, [RESIGN_DEV])
+    if (detached) {
+      openThroughLauncher({ executable: electron, root: ROOT, env, args }, runTool, console.log)
+      return 0
+    }
+  }
+  return supervise(electron, [ROOT, ...args], env)
 }

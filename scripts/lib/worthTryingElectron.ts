@@ -24,6 +24,7 @@ function isDownloadHostSilent(): Promise<boolean> {
 /** False when the browser host is asked for, or when Electron would only keep the user waiting. */
 export async function isWorthTryingElectron(): Promise<boolean> {
   if (process.argv.includes('--no-window') || !canOpenWindow()) return false
+  if (process.env.ELECTRON_OVERRIDE_DIST_PATH) return true
   if (fs.existsSync(path.join(ROOT, 'node_modules/electron/path.txt'))) return true
   if (await isDownloadHostSilent()) return false
   console.log('Kelo: fetching Electron')

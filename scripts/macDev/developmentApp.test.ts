@@ -1,5 +1,5 @@
 import path from 'node:path'
-import { expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { writeFiles } from '../../test/support/release/binaries.ts'
 import { runScript } from '../../test/support/release/runScript.ts'
 import { recordedLog, scriptedTools, type ToolAnswers } from '../../test/support/release/tools.ts'
@@ -10,6 +10,8 @@ const EXECUTABLE = 'Electron.app/Contents/MacOS/Electron'
 const ENTITLED = { 'codesign -d': { stdout: 'com.apple.security.device.audio-input' } }
 const UNDESCRIBED = { PlistBuddy: { status: 1 } }
 const SIGN_AND_RESET = ['codesign --force', 'tccutil reset Microphone', 'tccutil reset Screen']
+
+afterEach(() => void vi.unstubAllEnvs())
 
 function install() {
   const root = writeFiles(tempDir(), { [EXECUTABLE]: '' })
@@ -36,8 +38,14 @@ test.each<[string, ToolAnswers, string[]]>([
 test('opening needs the application and a build; re-signing needs neither', () => {
   const { root, executable } = install()
   const { run, calls } = scriptedTools()
+  vi.stubEnv('KELO_UI_LOCALE', 'en')
+  vi.stubEnv('PATH', '/opt/bin')
   const open = (file?: string) =>
-    openThroughLauncher({ executable: file, root }, run, recordedLog())
+    openThroughLauncher(
+      { executable: file, root, env: { KELO_MODELS_DIR: '/models' }, args: ['talk.mp4'] },
+      run,
+      () => {},
+    )
 
   resignForAudio(undefined, run, recordedLog())
   expect(() => open()).toThrow('was not found')
@@ -45,7 +53,15 @@ test('opening needs the application and a build; re-signing needs neither', () =
   writeFiles(root, { 'out/main/index.js': '' })
   open(executable)
 
-  expect(calls).toEqual([`open -n ${path.join(root, 'Electron.app')} --args ${root}`])
+  expect(calls).toHaveLength(1)
+  const [settings, application] = calls[0]?.split(` ${path.join(root, 'Electron.app')} `) ?? []
+  expect(settings?.split(' --env ').sort()).toEqual([
+    'KELO_MODELS_DIR=/models',
+    'KELO_UI_LOCALE=en',
+    'PATH=/opt/bin',
+    'open -n',
+  ])
+  expect(application).toBe(`--args ${root} talk.mp4`)
 })
 
 test.runIf(process.platform !== 'darwin')('outside macOS both commands end well', async () => {

@@ -55,11 +55,23 @@ export function resignForAudio(executable: string | undefined, run: RunTool, log
   log.say('done. Restart the app; macOS will prompt for Microphone.')
 }
 
-/** Started from a terminal, the application would have its grants recorded for the terminal. */
+interface Launch {
+  executable: string | undefined
+  root: string
+  /** Added to the terminal's own settings of Kelo, of which the application sees none by itself. */
+  env?: NodeJS.ProcessEnv
+  /** Arguments for the application. */
+  args?: string[]
+}
+
+/**
+ * Started from a terminal, the application would have its grants recorded for the terminal, and
+ * hear nothing of the computer's sound unless the terminal can ask for that.
+ */
 export function openThroughLauncher(
-  { executable, root }: { executable: string | undefined; root: string },
+  { executable, root, env = {}, args = [] }: Launch,
   run: RunTool,
-  { say }: Log,
+  say: Log['say'],
 ): void {
   const bundle = bundleAround(executable)
   if (!bundle) throw new Refusal(NOT_FOUND)
@@ -68,6 +80,9 @@ export function openThroughLauncher(
   }
 
   say(`launching through \`open\`, so that the microphone is granted to ${BUNDLE_NAME} itself`)
-  const opening = run('open', ['-n', bundle, '--args', root])
+  const settings = Object.entries({ ...process.env, ...env })
+    .filter(([name]) => name === 'PATH' || name.startsWith('KELO_'))
+    .flatMap(([name, value]) => ['--env', `${name}=${value}`])
+  const opening = run('open', ['-n', ...settings, bundle, '--args', root, ...args])
   if (opening.status !== 0) throw new Refusal(`open failed: ${outputOf(opening)}`)
 }
