@@ -182,9 +182,10 @@ export interface KeloApi {
   deleteAgentConversation(id: string): Promise<void>
   renameAgentConversation(id: string, title: string): Promise<void>
 
-  createTemplate(request: TemplateCreateRequest): Promise<Template[]>
-  updateTemplate(id: string, patch: TemplateUpdateRequest): Promise<Template[]>
-  deleteTemplate(id: string): Promise<Template[]>
+  createTemplate(request: TemplateCreateRequest): Promise<Template>
+  /** Gives the fields as they were stored. */
+  updateTemplate(id: string, patch: TemplateUpdateRequest): Promise<TemplateUpdateRequest>
+  deleteTemplate(id: string): Promise<void>
   getModels(): Promise<ModelDescriptor[]>
 
   trackEvent<Name extends AnalyticsEventName>(

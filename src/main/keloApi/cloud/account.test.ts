@@ -47,6 +47,15 @@ test('whatever a sign-in overtakes leaves the new account alone', async () => {
   expect(kelo.accountEmail()).toBe(boris.email)
 })
 
+test('a failed check of the account leaves it signed in', async () => {
+  const { kelo, api, backend, anna } = await cloudFacade()
+  await api.login(anna)
+  backend.once('GET /me').answer(503)
+  expect(await api.getAuth()).toBeNull()
+  expect(kelo.accountEmail()).toBe(anna.email)
+  await api.setCloudConsent()
+})
+
 test.each([
   ['timeout', null, 'auth_restore_timeout'],
   ['unavailable', 'unavailable', 'auth_restore_unavailable'],

@@ -48,8 +48,12 @@ export function accountMembers({ backend, account, tokenStore, analytics, machin
       }
 
       // A sign-in or a sign-out that landed meanwhile owns the session.
-      if (isSameAccount()) account.syncConsentFromMe(outcome)
-      else if (outcome) throw new Error(ACCOUNT_CHANGED_MESSAGE)
+      if (!isSameAccount()) {
+        if (outcome) throw new Error(ACCOUNT_CHANGED_MESSAGE)
+        return null
+      }
+      // A failed request says nothing about who is signed in; the end of the session does.
+      if (outcome || !backend.hasSession()) account.syncConsentFromMe(outcome)
       return outcome
     },
 

@@ -112,13 +112,13 @@ test('names are skipped when the speakers change meanwhile, or cannot be read', 
   expect(await api.generateSummary(REQUEST)).toMatchObject({ summaryMd: 'Новые' })
 })
 
-test('a change of templates answers with the whole list', async () => {
-  const { api } = await signedIn()
-  const builtIn = await api.listTemplates()
+test('a change of templates succeeds by itself, whatever becomes of the list', async () => {
+  const { api, backend, anna } = await signedIn()
+  backend.always('GET /templates').answer(503)
 
-  const created = await api.createTemplate({ name: 'Мой', structure: '## Итоги' })
-  const id = created.at(-1)?.id ?? ''
-
-  expect(await api.updateTemplate(id, { name: 'Наш' })).toMatchObject([...builtIn, { name: 'Наш' }])
-  expect(await api.deleteTemplate(id)).toEqual(builtIn)
+  const { id } = await api.createTemplate({ name: 'Мой', structure: '## Итоги' })
+  expect(await api.updateTemplate(id, { name: 'Наш' })).toEqual({ name: 'Наш' })
+  expect(anna.templates).toMatchObject([{ id, name: 'Наш', structure: '## Итоги' }])
+  await api.deleteTemplate(id)
+  expect(anna.templates).toEqual([])
 })

@@ -76,11 +76,6 @@ export function summaryMembers({ backend, account, agentRequests, store }: Summa
     return nameSpeakers(store, saved, names)
   }
 
-  async function thenListTemplates(change: Promise<unknown>) {
-    await change
-    return backend.listTemplates()
-  }
-
   return {
     async generateSummary(request) {
       account.requireConsent()
@@ -111,8 +106,11 @@ export function summaryMembers({ backend, account, agentRequests, store }: Summa
     },
 
     listTemplates: () => backend.listTemplates(),
-    createTemplate: (request) => thenListTemplates(backend.createTemplate(request)),
-    updateTemplate: (id, patch) => thenListTemplates(backend.updateTemplate(id, patch)),
-    deleteTemplate: (id) => thenListTemplates(backend.deleteTemplate(id)),
+    createTemplate: (request) => backend.createTemplate(request),
+    async updateTemplate(id, patch) {
+      await backend.updateTemplate(id, patch)
+      return patch
+    },
+    deleteTemplate: (id) => backend.deleteTemplate(id),
   } satisfies Members
 }

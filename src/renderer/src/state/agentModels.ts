@@ -1,18 +1,18 @@
 import type { ModelDescriptor } from '@kelo/shared-types'
+import { createLoaded } from './loaded.ts'
 import type { ModuleDeps } from './moduleDeps.ts'
 
-/** The agent's models, fetched once per run for all who ask. A failed fetch is not remembered. */
-export function createAgentModels({ kelo }: Pick<ModuleDeps, 'kelo'>) {
-  let cached: Promise<ModelDescriptor[]> | undefined
+/** The agent's models, fetched once per run for all who ask. */
+export function createAgentModels({ store, kelo }: Pick<ModuleDeps, 'store' | 'kelo'>) {
+  const list = createLoaded<ModelDescriptor[]>({
+    load: kelo.getModels,
+    read() {
+      const { agentModels, agentModelsLoad } = store.get()
+      return agentModelsLoad === 'loaded' ? agentModels : undefined
+    },
+    write: (agentModels) => store.set({ agentModels, agentModelsLoad: 'loaded' }),
+    mark: (agentModelsLoad) => store.set({ agentModelsLoad }),
+  })
 
-  function refreshModels(): Promise<ModelDescriptor[]> {
-    const request = kelo.getModels().catch((error: unknown) => {
-      if (cached === request) cached = undefined
-      throw error
-    })
-    cached = request
-    return request
-  }
-
-  return { actions: { refreshModels, getCachedModels: () => cached ?? refreshModels() } }
+  return { actions: { refreshModels: list.reload, getCachedModels: list.get } }
 }

@@ -1,6 +1,7 @@
 import type {
   Meeting,
   MeResponse,
+  ModelDescriptor,
   ModelStatus,
   Task,
   Template,
@@ -10,6 +11,7 @@ import type {
 import type { CoachValues, FirstStepsFlags } from './firstSteps/coachState.ts'
 import type { MediaPreflight, NotePreflight } from './imports/preflight.ts'
 import type { JobSlots } from './jobs/slots.ts'
+import type { LoadState } from './loaded.ts'
 import type { RecordingState } from './recordingState.ts'
 
 export type Route =
@@ -92,6 +94,10 @@ export interface AppValues extends FirstStepsFlags, CoachValues {
   meetings: Meeting[]
   tasks: Task[]
   templates: Template[]
+  templatesLoad: LoadState
+  /** The models that can answer a question. The service lists its default first. */
+  agentModels: ModelDescriptor[]
+  agentModelsLoad: LoadState
 
   auth: MeResponse | null
   /** Moves at every change of account. An answer from another epoch is for somebody else. */

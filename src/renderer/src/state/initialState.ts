@@ -56,6 +56,9 @@ export function initialState(): StoredState {
     meetings: [],
     tasks: [],
     templates: [],
+    templatesLoad: 'none',
+    agentModels: [],
+    agentModelsLoad: 'none',
 
     auth: null,
     sessionEpoch: 0,

@@ -15,10 +15,8 @@ function cannedReply(request: AgentRequest) {
   return structuredClone(AGENT_REPLIES[topic])
 }
 
-/** An agent with four answers, no memory, and templates that stay as they are. */
+/** An agent with four answers and no memory, and templates that a reload brings back. */
 export function agentOperations() {
-  const templates = async () => seedTemplates()
-
   return {
     askAgent: async (request) => ({ kind: 'answer', ...cannedReply(request) }),
     async askAgentStream(request, onDelta, onCitation) {
@@ -32,9 +30,9 @@ export function agentOperations() {
     createAgentConversation: async () => ({ id: crypto.randomUUID() }),
     getModels: async () => [],
 
-    listTemplates: templates,
-    createTemplate: templates,
-    updateTemplate: templates,
-    deleteTemplate: templates,
+    listTemplates: async () => seedTemplates(),
+    createTemplate: async (template) => ({ ...template, id: crypto.randomUUID(), builtin: false }),
+    updateTemplate: async (_id, patch) => patch,
+    deleteTemplate: async () => {},
   } satisfies Partial<KeloApi>
 }

@@ -1,4 +1,4 @@
-import type { Meeting, ModelDescriptor, StoredAgentCitation } from '@kelo/shared-types'
+import type { Meeting, StoredAgentCitation } from '@kelo/shared-types'
 import type { AgentBudgetNote } from '@kelo/validation'
 import { DEMO_MEETING_ID } from '../../../../shared/demo/demoMeeting.ts'
 import type { AgentErrorInfo } from '../../lib/errors/agentErrorMessage.ts'
@@ -36,7 +36,6 @@ export interface AgentState {
   /** The turn that waits behind the consent dialog. */
   parkedTurnId: string | null
 
-  models: ModelDescriptor[]
   /** Null leaves the choice to the service. */
   selectedModelId: string | null
 
@@ -54,7 +53,6 @@ export function createAgentStore(): AgentStore {
     activeConversationId: null,
     historyTruncatedHint: false,
     parkedTurnId: null,
-    models: [],
     selectedModelId: null,
     draft: '',
     attachedMeetings: [],

@@ -247,13 +247,14 @@ describe('a failure', () => {
   })
 
   test('of a retired model brings back the default and a new list, and sends nothing', async () => {
-    const { kelo, ask, service, selectModel, state, events } = await startAgent()
+    const { app, kelo, ask, service, selectModel, state, events } = await startAgent()
     selectModel('deep')
     await ask('вопрос')
-    kelo.getModels.mockResolvedValue(state().models.slice(0, 1))
+    kelo.getModels.mockResolvedValue(app.state().agentModels.slice(0, 1))
     await service.refuse('Kelo backend: HTTP 400 [model_not_allowed]')
 
-    expect(state()).toMatchObject({ selectedModelId: null, models: [{ id: 'swift' }] })
+    expect(state().selectedModelId).toBeNull()
+    expect(app.state().agentModels).toMatchObject([{ id: 'swift' }])
     expect(service.requests).toMatchObject([{ model: 'deep' }])
     expect(events()).toEqual([
       ['agent_model_selected', { model: 'deep' }],

@@ -94,6 +94,6 @@ test('a save that ends late leaves alone the template that was begun since', asy
   await press('Создать')
   await press('Новый шаблон')
   type('Название', 'Второй')
-  await creations.answer(0, [])
+  await creations.answer(0, { id: 't', name: 'Первый', structure: '', builtin: false })
   expect(field('Название').value).toBe('Второй')
 })

@@ -53,7 +53,7 @@ test.each<[string, (app: App) => unknown, object]>([
   await change(app)
   await codes.answer(0)
   await rereads.answer(0, anna)
-  await created.answer(0, [aTemplate('late')])
+  await created.answer(0, aTemplate('late'))
 
   expect(kelo.refreshMe).toHaveBeenCalledOnce()
   expect(app.state()).toMatchObject({

@@ -2,8 +2,8 @@ import type { MeResponse } from '@kelo/shared-types'
 import { logFailure } from '../../lib/errors/logFailure.ts'
 import { teardownOf } from '../../lib/teardown.ts'
 import type { LoginIntent, StoredState } from '../appState.ts'
+import { createLoaded } from '../loaded.ts'
 import type { ModuleDeps } from '../moduleDeps.ts'
-import { sameAccount } from './epoch.ts'
 import { mainHoldsSession, type Session } from './session.ts'
 
 type Patch = Partial<StoredState>
@@ -15,7 +15,6 @@ const SESSION_UI_RESET: Patch = {
   verifyEmailReturnFocus: null,
   codeSentAt: null,
   wrongCodeAnswers: 0,
-  templates: [],
 }
 
 const NOTHING_OPEN: Patch = {
@@ -41,7 +40,14 @@ interface AccountDeps extends Pick<ModuleDeps, 'store' | 'kelo'> {
 export function createAccount({ store, kelo, session }: AccountDeps) {
   const home = () => (store.get().onboardingDone ? 'library' : 'onboarding')
 
+  const record = createLoaded<MeResponse>({
+    load: kelo.refreshMe,
+    read: () => store.get().auth ?? undefined,
+    write: (auth) => store.set({ auth }),
+  })
+
   function changeAccount(auth: MeResponse | null, patch: Patch): void {
+    record.reset()
     store.batch(() => {
       if (!auth) session.dropSessionFlag()
       store.set(({ sessionEpoch }) => ({ ...SESSION_UI_RESET, sessionEpoch: sessionEpoch + 1 }))
@@ -51,13 +57,6 @@ export function createAccount({ store, kelo, session }: AccountDeps) {
 
   function storeGuestChoice(isGuest: boolean): void {
     kelo.setAuthSkipped(isGuest).catch(logFailure('setAuthSkipped'))
-  }
-
-  async function takeAccount(request: Promise<MeResponse>): Promise<MeResponse> {
-    const isSameAccount = sameAccount(store)
-    const auth = await request
-    if (isSameAccount()) store.set({ auth })
-    return auth
   }
 
   function onSessionEnded(): void {
@@ -102,11 +101,8 @@ export function createAccount({ store, kelo, session }: AccountDeps) {
       changeAccount(null, { settingsOpen: false })
     },
 
-    refreshAuth: () => takeAccount(kelo.refreshMe()),
-
-    async updateName(name: string): Promise<void> {
-      await takeAccount(kelo.updateName(name))
-    },
+    refreshAuth: record.reload,
+    updateName: (name: string) => record.change(kelo.updateName(name), (_, renamed) => renamed),
 
     changePassword: (oldPassword: string, newPassword: string) =>
       kelo.changePassword({ oldPassword, newPassword }),

@@ -1,37 +1,57 @@
 import type { Template } from '@kelo/shared-types'
 import type { TemplateCreateRequest, TemplateUpdateRequest } from '@kelo/validation'
-import { createGeneration } from '../../../../shared/generation.ts'
 import { logFailure } from '../../lib/errors/logFailure.ts'
 import { teardownOf } from '../../lib/teardown.ts'
+import { createLoaded } from '../loaded.ts'
 import type { ModuleDeps } from '../moduleDeps.ts'
 
 /** The summary templates of the signed-in account. */
 export function createTemplates({ store, kelo }: Pick<ModuleDeps, 'store' | 'kelo'>) {
-  const owners = createGeneration()
+  const list = createLoaded<Template[]>({
+    load: kelo.listTemplates,
+    read() {
+      const { templates, templatesLoad } = store.get()
+      return templatesLoad === 'loaded' ? templates : undefined
+    },
+    write: (templates) => store.set({ templates, templatesLoad: 'loaded' }),
+    mark: (templatesLoad) => store.set({ templatesLoad }),
+  })
 
-  async function take(request: Promise<Template[]>): Promise<void> {
-    const isSameOwner = owners.current()
-    const templates = await request
-    if (isSameOwner()) store.set({ templates })
+  function loadTemplates(): void {
+    if (store.get().auth) list.get().catch(logFailure('listTemplates'))
   }
 
   function loadForNewOwner(): void {
-    owners.next()
-    if (store.get().auth) take(kelo.listTemplates()).catch(logFailure('listTemplates'))
+    list.reset()
+    store.set({ templates: [], templatesLoad: 'none' })
+    loadTemplates()
   }
 
   return {
     actions: {
-      createTemplate: (template: TemplateCreateRequest) => take(kelo.createTemplate(template)),
+      /** For every screen that is about to show them. */
+      loadTemplates,
+
+      createTemplate: (template: TemplateCreateRequest) =>
+        list.change(kelo.createTemplate(template), (templates, created) => [...templates, created]),
+
       updateTemplate: (id: string, patch: TemplateUpdateRequest) =>
-        take(kelo.updateTemplate(id, patch)),
-      deleteTemplate: (id: string) => take(kelo.deleteTemplate(id)),
+        list.change(kelo.updateTemplate(id, patch), (templates, changed) =>
+          templates.map((template) =>
+            template.id === id ? { ...template, ...changed } : template,
+          ),
+        ),
+
+      deleteTemplate: (id: string) =>
+        list.change(kelo.deleteTemplate(id), (templates) =>
+          templates.filter((template) => template.id !== id),
+        ),
     },
 
     start: () =>
       teardownOf(
         store.watch((state) => [state.auth?.email, state.sessionEpoch], loadForNewOwner),
-        owners.next,
+        list.reset,
       ),
   }
 }

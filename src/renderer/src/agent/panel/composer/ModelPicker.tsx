@@ -1,16 +1,27 @@
+import { useEffect } from 'react'
 import { useTranslation } from 'react-i18next'
+import { LoadFailed } from '../../../components/cloud/LoadFailed.tsx'
 import { Select } from '../../../components/select/Select.tsx'
 import { formatLocale } from '../../../i18n/i18n.ts'
+import { useAppState } from '../../../state/useApp.ts'
 import { useAgentActions, useAgentState } from '../useAgent.tsx'
 
 export function ModelPicker({ disabled }: { disabled: boolean }) {
   const { t, i18n } = useTranslation('agentPanel')
-  const { selectModel } = useAgentActions()
+  const { selectModel, loadModels } = useAgentActions()
   const selectedId = useAgentState((state) => state.selectedModelId)
-  const models = useAgentState((state) =>
-    state.models.toSorted((a, b) => a.costMultiplier - b.costMultiplier),
+  const agentOpen = useAppState((state) => state.agentOpen)
+  const failed = useAppState((state) => state.agentModelsLoad === 'failed')
+  const models = useAppState((state) =>
+    state.agentModels.toSorted((a, b) => a.costMultiplier - b.costMultiplier),
   )
   const shown = models.find(({ id }) => id === selectedId) ?? models[0]
+
+  useEffect(() => {
+    if (agentOpen) loadModels()
+  }, [agentOpen, loadModels])
+
+  if (failed) return <LoadFailed what="models" retry={loadModels} />
   if (!shown) return null
 
   function badge(multiplier: number): string | undefined {

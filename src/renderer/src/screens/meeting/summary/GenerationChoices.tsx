@@ -1,6 +1,7 @@
 import { classNames, Toggle } from '@kelo/ui'
-import type { ReactNode } from 'react'
+import { type ReactNode, useEffect } from 'react'
 import { useTranslation } from 'react-i18next'
+import { LoadFailed } from '../../../components/cloud/LoadFailed.tsx'
 import { useAppActions, useAppState } from '../../../state/useApp.ts'
 import type { GenerationProps } from './useSummaryGeneration.ts'
 
@@ -12,7 +13,12 @@ interface TemplateChipsProps {
 }
 
 export function TemplateChips({ selectedId, onSelect, children }: TemplateChipsProps) {
+  const { loadTemplates } = useAppActions()
   const templates = useAppState((s) => s.templates)
+  const failed = useAppState((s) => s.templatesLoad === 'failed')
+  useEffect(loadTemplates, [loadTemplates])
+  if (failed) return <LoadFailed what="templates" retry={loadTemplates} />
+
   return (
     <div className="summary-templates">
       {templates.map(({ id, name }) => (

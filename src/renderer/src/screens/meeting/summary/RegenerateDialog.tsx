@@ -7,7 +7,9 @@ import type { GenerationProps } from './useSummaryGeneration.ts'
 /** The template chosen here serves this one generation. */
 export function RegenerateDialog({ meeting, generation }: GenerationProps) {
   const { t } = useTranslation(['meetingDetail', 'common'])
-  const [templateId, setTemplateId] = useState(generation.templateId)
+  const [chosenId, setChosenId] = useState(generation.templateId)
+  // The list may arrive only now.
+  const templateId = chosenId ?? generation.templateId
 
   function regenerate() {
     generation.closeRegenerate()
@@ -26,7 +28,7 @@ export function RegenerateDialog({ meeting, generation }: GenerationProps) {
       onCancel={generation.closeRegenerate}
       onConfirm={regenerate}
     >
-      <TemplateChips selectedId={templateId} onSelect={setTemplateId} />
+      <TemplateChips selectedId={templateId} onSelect={setChosenId} />
       <IncludeNotesSwitch meeting={meeting} generation={generation} />
     </QuestionDialog>
   )

@@ -1,16 +1,26 @@
 import { classNames, Icon } from '@kelo/ui'
-import type { MouseEvent } from 'react'
+import { type MouseEvent, useEffect } from 'react'
 import { useTranslation } from 'react-i18next'
+import { LoadFailed } from '../../../components/cloud/LoadFailed.tsx'
 import { tipIfClipped } from '../../../components/tooltip/tip.ts'
+import { useAppActions, useAppState } from '../../../state/useApp.ts'
 import { ErrorLine } from '../Row.tsx'
 import { type TemplateEditing, useTemplateEditing } from './useTemplateEditing.ts'
 
 export function TemplateManager() {
   const editing = useTemplateEditing()
+  const { loadTemplates } = useAppActions()
+  const failed = useAppState((state) => state.templatesLoad === 'failed')
+  useEffect(loadTemplates, [loadTemplates])
+
   return (
     <div className="templates">
       <TemplateList {...editing} />
-      <TemplateEditor {...editing} />
+      {failed && !editing.isNew ? (
+        <LoadFailed what="templates" retry={loadTemplates} />
+      ) : (
+        <TemplateEditor {...editing} />
+      )}
     </div>
   )
 }
