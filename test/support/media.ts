@@ -24,6 +24,12 @@ export function opusTrack(wav: Uint8Array): Uint8Array {
   return ffmpeg(args, wav)
 }
 
+/** Writes `wav`, or what FFmpeg's options make of it, in the format that the name asks for. */
+export function writeMedia(file: string, wav: Uint8Array, options: string[] = []): string {
+  ffmpeg(['-i', 'pipe:', ...options, file], wav)
+  return file
+}
+
 /** Writes a tiny video in the format that the name asks for; without `wav` it has no sound. */
 export function writeVideo(file: string, wav?: Uint8Array): string {
   ffmpeg(

@@ -2,10 +2,10 @@ import fs from 'node:fs'
 import path from 'node:path'
 import { WORKER_CANCELLED_MSG } from '@kelo/shared-types'
 import { expect, test, vi } from 'vitest'
-import { speechWav } from '../../../test/support/generatedModels/speechWav.ts'
-import { testFfmpeg, writeVideo } from '../../../test/support/media.ts'
+import { SAMPLE_SCRIPT, speechWav } from '../../../test/support/generatedModels/speechWav.ts'
+import { testFfmpeg, writeMedia, writeVideo } from '../../../test/support/media.ts'
 import { tempDir } from '../../../test/support/tempDir.ts'
-import { readWav } from '../asr/wav.ts'
+import { readWav, wavDurationSec } from '../asr/wav.ts'
 import { decodeMediaToWav } from './decodeMedia.ts'
 import { runFfmpeg } from './ffmpeg.ts'
 
@@ -27,14 +27,39 @@ test('takes the sound of a video at 16 kHz', async () => {
   expect([sampleRate, Math.round(samples.length / sampleRate)]).toEqual([16_000, 2])
 })
 
+test.each(['wav', 'mp3', 'm4a', 'aac', 'ogg', 'flac', 'webm', 'avi'])(
+  'keeps what an incomplete copy in %s holds, and says that it is one',
+  async (format) => {
+    const { video, output, decode } = setUp()
+    const options = format === 'm4a' ? ['-movflags', 'faststart'] : []
+    const copy = writeMedia(video.replace('mp4', format), speechWav(SAMPLE_SCRIPT), options)
+    expect(await decode(copy)).toEqual({ endedEarly: false })
+
+    fs.truncateSync(copy, Math.floor(fs.statSync(copy).size * 0.8))
+    expect(await decode(copy)).toEqual({ endedEarly: true })
+    expect(wavDurationSec(output)).toBeGreaterThan(4)
+  },
+)
+
 function damaged(video: string): string {
   fs.truncateSync(writeVideo(video, SOUND), 500)
+  return video
+}
+
+/** A playlist of another file of the user. */
+function playlist(video: string): string {
+  const other = writeMedia(`${video}.aac`, SOUND)
+  fs.writeFileSync(
+    video,
+    `#EXTM3U\n#EXT-X-TARGETDURATION:2\n#EXTINF:2,\n${other}\n#EXT-X-ENDLIST\n`,
+  )
   return video
 }
 
 test.each<[string, (video: string) => string, RegExp]>([
   ['a video without sound', writeVideo, /^В файле нет звуковой дорожки$/],
   ['a damaged file', damaged, /^ffmpeg exited \d+: /],
+  ['a playlist', playlist, /not on whitelist/],
   ['a missing file', (video) => video, /ENOENT/],
   ['a folder', path.dirname, /regular file/],
   ['a URL', () => 'http://127.0.0.1:9/a.mp3', /absolute path/],

@@ -1,14 +1,24 @@
 import fs from 'node:fs'
 import path from 'node:path'
-import { errorMessage } from '../../shared/errors.ts'
+import { wavDurationSec } from '../asr/wav.ts'
+import { isCutOff } from './cutOff.ts'
 import { requireFfmpeg, runFfmpeg, SPEECH_FORMAT_ARGS } from './ffmpeg.ts'
+import { mixOfTracks, readSound } from './soundTracks.ts'
 
 /** Where the decoded audio of an import waits to become a meeting. */
 export function importsTempDir(systemTempDir: string): string {
   return path.join(systemTempDir, 'kelo-imports')
 }
 
-const NO_AUDIO_STREAM = /does not contain any stream|Output file does not contain/i
+/** The formats that hold their own sound. A playlist has FFmpeg open whatever file it names. */
+const SELF_CONTAINED =
+  'aac,ac3,aiff,amr,asf,au,avi,caf,eac3,flac,flv,loas,matroska,mov,mp3,mpeg,mpegts,ogg,w64,wav'
+
+/** FFmpeg reports these and still ends as if all were well. */
+const ENDED_EARLY =
+  /partial file|File ended prematurely|Input\/output error|Error during demuxing|\[aac @ .*Packet corrupt/
+/** A stated length is rounded, and can count the padding of the encoder. */
+const LENGTH_SLACK_SEC = 1
 
 interface DecodeRequest {
   ffmpegPath: string | undefined
@@ -18,24 +28,59 @@ interface DecodeRequest {
   signal?: AbortSignal
 }
 
+interface DecodedMedia {
+  /** The source is an incomplete copy, or its drive went away. The output has what was read. */
+  endedEarly: boolean
+}
+
 /** FFmpeg would take anything else for a protocol such as "http:", or wait on a pipe for ever. */
-async function assertLocalFile(source: string): Promise<void> {
-  if (path.isAbsolute(source) && (await fs.promises.stat(source)).isFile()) return
+async function openLocalFile(source: string): Promise<fs.promises.FileHandle> {
+  if (path.isAbsolute(source) && (await fs.promises.stat(source)).isFile()) {
+    return fs.promises.open(source)
+  }
   throw new Error('The media to import must be an absolute path to a regular file')
 }
 
-/** Converts the sound of an audio or video file into a WAV that the speech workers read. */
-export async function decodeMediaToWav(request: DecodeRequest): Promise<void> {
+async function decode(request: DecodeRequest, file: fs.promises.FileHandle): Promise<DecodedMedia> {
   const { source, output, signal } = request
   const ffmpeg = requireFfmpeg(request.ffmpegPath)
-  await assertLocalFile(source)
+  const input = ['-format_whitelist', SELF_CONTAINED, '-i', source]
 
-  const args = ['-i', source, '-vn', ...SPEECH_FORMAT_ARGS, '-c:a', 'pcm_s16le', '-y', output]
+  const describe = [
+    '-hide_banner',
+    '-loglevel',
+    'info',
+    ...input,
+    '-f',
+    'ffmetadata',
+    '-y',
+    'pipe:',
+  ]
+  const { tracks, statedSec = 0 } = readSound(await runFfmpeg(ffmpeg, describe, signal))
+  if (tracks.length === 0) throw new Error('В файле нет звуковой дорожки')
+
+  const mix = [...tracks.flatMap(() => input), '-filter_complex', mixOfTracks(tracks), '-vn']
+  const wav = [...SPEECH_FORMAT_ARGS, '-c:a', 'pcm_s16le', '-y', output]
+  const report = await runFfmpeg(ffmpeg, ['-loglevel', 'warning', ...mix, ...wav], signal)
+
+  const missingSec = statedSec - (wavDurationSec(output) ?? 0)
+  const endedEarly =
+    ENDED_EARLY.test(report) ||
+    missingSec > LENGTH_SLACK_SEC ||
+    // A file that can no longer be read has lost its drive.
+    (await isCutOff(file).catch(() => true))
+  return { endedEarly }
+}
+
+/** Mixes all the sound of an audio or video file into a WAV that the speech workers read. */
+export async function decodeMediaToWav(request: DecodeRequest): Promise<DecodedMedia> {
+  const file = await openLocalFile(request.source)
   try {
-    await runFfmpeg(ffmpeg, args, signal)
+    return await decode(request, file)
   } catch (error) {
-    await fs.promises.rm(output, { force: true })
-    if (!NO_AUDIO_STREAM.test(errorMessage(error))) throw error
-    throw new Error('В файле нет звуковой дорожки', { cause: error })
+    await fs.promises.rm(request.output, { force: true })
+    throw error
+  } finally {
+    await file.close()
   }
 }

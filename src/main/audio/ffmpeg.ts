@@ -5,7 +5,8 @@ export const SAMPLE_RATE = 16_000
 /** The one format that recognition and diarization read. */
 export const SPEECH_FORMAT_ARGS = ['-ar', String(SAMPLE_RATE), '-ac', '1']
 
-const ERROR_OUTPUT_CHARS = 500
+const ERROR_MESSAGE_CHARS = 500
+const REPORT_CHARS = 100_000
 /** The user reads this output on the error card, where FFmpeg's banner would bury the reason. */
 const ERRORS_ONLY = ['-loglevel', 'error']
 
@@ -17,8 +18,15 @@ export function requireFfmpeg(ffmpegPath: string | undefined): string {
   return ffmpegPath
 }
 
-/** Settles only once the process has closed, so that its output file is free to be removed. */
-export function runFfmpeg(executable: string, args: string[], signal?: AbortSignal): Promise<void> {
+/**
+ * Settles only once the process has closed, so that its output file is free to be removed, and
+ * resolves with the end of what FFmpeg reported.
+ */
+export function runFfmpeg(
+  executable: string,
+  args: string[],
+  signal?: AbortSignal,
+): Promise<string> {
   if (signal?.aborted) return Promise.reject(new Error(WORKER_CANCELLED_MSG))
 
   return new Promise((resolve, reject) => {
@@ -30,19 +38,20 @@ export function runFfmpeg(executable: string, args: string[], signal?: AbortSign
     const settle = (error?: Error) => {
       signal?.removeEventListener('abort', terminate)
       if (error) reject(error)
-      else resolve()
+      else resolve(report)
     }
-    let errorOutput = ''
+    let report = ''
 
     signal?.addEventListener('abort', terminate)
     child.on('error', settle)
     child.on('close', (code) => {
       if (signal?.aborted) settle(new Error(WORKER_CANCELLED_MSG))
       else if (code === 0) settle()
-      else settle(new FfmpegExitError(`ffmpeg exited ${code}: ${errorOutput}`))
+      else
+        settle(new FfmpegExitError(`ffmpeg exited ${code}: ${report.slice(-ERROR_MESSAGE_CHARS)}`))
     })
     child.stderr.setEncoding('utf8').on('data', (text: string) => {
-      errorOutput = (errorOutput + text).slice(-ERROR_OUTPUT_CHARS)
+      report = (report + text).slice(-REPORT_CHARS)
     })
   })
 }

@@ -58,6 +58,11 @@ export interface CreateSpeakerResponse {
   speakerId: string
 }
 
+export interface ImportedMeeting extends Meeting {
+  /** The file broke off, as an incomplete copy does. The meeting holds what could be read. */
+  endedEarly?: boolean
+}
+
 export interface PickedFile {
   path: string
   name: string
@@ -198,7 +203,7 @@ export interface KeloApi {
 
   /** Null when the user cancels the dialog. */
   pickImportFile(): Promise<PickedFile | null>
-  importMedia(request: ImportMediaRequest): Promise<Meeting>
+  importMedia(request: ImportMediaRequest): Promise<ImportedMeeting>
   /** Stops whatever runs under the job id, the transcription of a stopped recording included. */
   cancelImport(jobId: string): Promise<void>
   addNote(request: AddNoteRequest): Promise<Meeting>

@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest'
 import { NO_MODELS } from '../../../../test/support/facade/profile.ts'
 import { testFacade } from '../../../../test/support/facade/testFacade.ts'
 import { SAMPLE_SCRIPT, speechWav } from '../../../../test/support/generatedModels/speechWav.ts'
-import { writeVideo } from '../../../../test/support/media.ts'
+import { writeMedia, writeVideo } from '../../../../test/support/media.ts'
 
 const START = new Date(2026, 0, 5, 9, 30)
 const STARTED = { date: '2026-01-05', time: '09:30–09:31', startedAtUtc: START.toISOString() }
@@ -25,6 +25,28 @@ test('a video becomes a meeting at the chosen time, with its speakers', async ()
   expect((await api.diarize(plain.id, undefined, request.jobId)).speakers).toHaveLength(2)
   await expect.poll(tempFiles).toEqual([])
   expect(fs.existsSync(video)).toBe(true)
+})
+
+test('all tracks of a file are heard, whatever their phase, at the times of the file', async () => {
+  const { api, anImport, scratch } = testFacade()
+  const words = speechWav([{ at: 0, voice: 0, text: 'привет коллеги' }])
+  const tracks = [
+    'color=size=16x16:duration=1[picture]',
+    '[0]asplit[a][b]',
+    '[a]asetpts=PTS+20/TB[late]',
+    '[b]asetpts=PTS+70/TB,pan=stereo|c0=c0|c1=-1*c0[inverted]',
+  ]
+  const maps = ['-map', '[picture]', '-map', '[late]', '-map', '[inverted]']
+  const path = writeMedia(scratch('screen.mkv'), words, [
+    '-filter_complex',
+    tracks.join(';'),
+    ...maps,
+  ])
+
+  const { segments, durationMin } = await api.importMedia(anImport({ path }))
+
+  expect(segments).toMatchObject([{ tc: '00:20', text: 'привет коллеги привет коллеги' }])
+  expect(durationMin).toBe(1)
 })
 
 test('without transcription only the audio is stored; a cancel stops its own decode', async () => {

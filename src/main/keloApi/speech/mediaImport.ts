@@ -34,6 +34,7 @@ interface MediaImportDeps {
 
 interface DecodedImport extends ImportMediaRequest {
   wavPath: string
+  endedEarly: boolean
   /** The event that the user picked, if any. */
   event: CachedEvent | null
 }
@@ -48,12 +49,13 @@ function discardWav({ wavPath }: DecodedImport): Promise<void> {
 export function mediaImportMembers(deps: MediaImportDeps) {
   const { store, jobs, calendarLinks, importsDir, config, onTranscribeProgress } = deps
 
-  function decode({ path: source, jobId }: ImportMediaRequest): Promise<string> {
+  function decode({ path: source, jobId }: ImportMediaRequest) {
     return jobs.trackDecode(jobId, async (signal) => {
       await fs.promises.mkdir(importsDir, { recursive: true, mode: PRIVATE_FOLDER_MODE })
-      const output = path.join(importsDir, `import-${Date.now()}-${jobId}.wav`)
-      await decodeMediaToWav({ ffmpegPath: config.ffmpegPath, source, output, signal })
-      return output
+      const wavPath = path.join(importsDir, `import-${Date.now()}-${jobId}.wav`)
+      const { ffmpegPath } = config
+      const decoded = await decodeMediaToWav({ ffmpegPath, source, output: wavPath, signal })
+      return { ...decoded, wavPath }
     })
   }
 
@@ -111,8 +113,9 @@ export function mediaImportMembers(deps: MediaImportDeps) {
 
     async importMedia(request) {
       const event = calendarLinks.resolveLinkEvent(request.linkEventRef)
-      const media = { ...request, event, wavPath: await decode(request) }
-      return request.transcribe ? storeTranscribed(media) : storeAudioOnly(media)
+      const media = { ...request, event, ...(await decode(request)) }
+      const meeting = await (request.transcribe ? storeTranscribed(media) : storeAudioOnly(media))
+      return media.endedEarly ? { ...meeting, endedEarly: true } : meeting
     },
 
     cancelImport: async (jobId) => jobs.cancelJob(jobId),

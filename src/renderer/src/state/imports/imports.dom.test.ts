@@ -100,6 +100,16 @@ describe('a medium', () => {
     expect(cards()).toEqual([])
   })
 
+  test('that breaks off is kept, and the user hears of it', async () => {
+    const { state, importMedium, media, cards, listed } = await startImports()
+    importMedium('A', { transcribe: false })
+    await media.answer(0, { ...aMeeting({ id: 'a' }), endedEarly: true })
+
+    expect(listed()).toContain('a')
+    expect(cards()).toEqual(['A error'])
+    expect(state().importJob?.message).toMatch(/^Файл для записи «A» обрывается раньше конца/)
+  })
+
   test('cancelled as it finishes is deleted again, and the next one is not', async () => {
     const { kelo, actions, importMedium, media, listed, events } = await startImports()
     importMedium('A')
@@ -116,8 +126,15 @@ describe('a medium', () => {
   test.each([
     [WORKER_CANCELLED_MSG, undefined],
     ['В файле нет звуковой дорожки', 'В файле нет звуковой дорожки'],
-    ['dlopen failed', 'Не удалось импортировать файл: dlopen failed'],
-    ['', 'Не удалось импортировать файл'],
+    [
+      'ffmpeg exited 1: [mp3 @ 0x55de96e17bc0] Failed to read frame size',
+      'Не удалось импортировать файл: он повреждён или не содержит звука',
+    ],
+    [
+      "ENOENT: no such file or directory, stat '/call.mp3'",
+      'Не удалось импортировать файл: его нет на прежнем месте',
+    ],
+    ['dlopen failed', 'Не удалось импортировать файл'],
   ])('that fails with "%s" shows the card %j', async (failure, message) => {
     const { state, importMedium, media, cards } = await startImports()
     importMedium('A')

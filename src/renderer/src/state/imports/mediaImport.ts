@@ -1,16 +1,21 @@
-import { type Meeting, WORKER_CANCELLED_MSG } from '@kelo/shared-types'
+import { WORKER_CANCELLED_MSG } from '@kelo/shared-types'
+import type { ImportedMeeting } from '../../../../shared/api/index.ts'
 import { i18n } from '../../i18n/i18n.ts'
 import { eventLinkFailure } from '../../lib/errors/eventLinkFailure.ts'
 import { messageOf } from '../../lib/errors/ipcError.ts'
 import { logFailure } from '../../lib/errors/logFailure.ts'
 import type { Jobs } from '../jobs/jobs.ts'
-import { errorCard, type ImportJob } from '../jobs/slots.ts'
+import { errorCard, type ImportJob, lostAudioCard } from '../jobs/slots.ts'
 import type { MeetingList } from '../meetings/meetingList.ts'
 import type { ModuleDeps } from '../moduleDeps.ts'
 import type { ConfirmImportOpts, MediaPreflight } from './preflight.ts'
 
-/** The decoder says this in Russian, whatever the language. */
-const NO_AUDIO_TRACK = 'В файле нет звуковой дорожки'
+/** What the main process says of a file, and what the user is told. All else is for the log. */
+const FILE_FAILURES = [
+  [/В файле нет звуковой дорожки/, 'noAudioTrack'],
+  [/^ENOENT/, 'fileMissing'],
+  [/^ffmpeg exited|regular file$/, 'fileUnreadable'],
+] as const
 
 interface MediaImportDeps extends ModuleDeps {
   list: Pick<MeetingList, 'insertMeeting'>
@@ -24,17 +29,14 @@ interface RunningImport {
 }
 
 function failureText(reason: string): string {
-  if (reason.includes(NO_AUDIO_TRACK)) {
-    return i18n.t('importAndModels:importProgressPill.noAudioTrack')
-  }
-  return reason
-    ? i18n.t('importAndModels:importProgressPill.importFailedReason', { reason })
-    : i18n.t('importAndModels:importProgressPill.importFailed')
+  const [, key] = FILE_FAILURES.find(([pattern]) => pattern.test(reason)) ?? [null, 'importFailed']
+  return i18n.t(`importAndModels:importProgressPill.${key}`)
 }
 
 /** Audio and video files become meetings, in the background. */
 export function createMediaImport({ store, kelo, track, list, jobs }: MediaImportDeps) {
-  function finish({ job, opts }: RunningImport, meeting: Meeting): void {
+  function finish({ job, opts }: RunningImport, imported: ImportedMeeting): void {
+    const { endedEarly, ...meeting } = imported
     if (jobs.takeCancelMark(job.jobId)) {
       // The cancel came too late for the worker. This removes the copy, never the user's file.
       kelo.deleteMeeting(meeting.id).catch(logFailure('deleteMeeting'))
@@ -45,6 +47,12 @@ export function createMediaImport({ store, kelo, track, list, jobs }: MediaImpor
     list.insertMeeting(meeting)
     if (opts.transcribe) jobs.continueWithSplit(job, meeting.id, opts.participantCount)
     else jobs.drop(job)
+    if (endedEarly) {
+      const { title } = job
+      jobs.add(
+        lostAudioCard(title, i18n.t('importAndModels:importProgressPill.endedEarly', { title })),
+      )
+    }
   }
 
   function fail({ file, job, opts }: RunningImport, error: unknown): void {

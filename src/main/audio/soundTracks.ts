@@ -1,0 +1,50 @@
+/** One of the sound tracks in a media file. */
+interface SoundTrack {
+  index: number
+  isMono: boolean
+}
+
+interface Sound {
+  /** Those that FFmpeg can decode. */
+  tracks: SoundTrack[]
+  /** The length that the file states, unless that could be its picture's. */
+  statedSec: number | undefined
+}
+
+const TRACK = /^ {2}Stream #0:(\d+)\S*: Audio: (?!none)(.*)/gm
+const PICTURE = /^ {2}Stream #0:\d+\S*: Video: (?!.*\(attached pic\))/m
+const DURATION = /^ {2}Duration: (\d+):(\d+):([\d.]+)/m
+
+/** Reads what FFmpeg says of its input. There is no FFprobe beside the FFmpeg that ships. */
+export function readSound(report: string): Sound {
+  const tracks = [...report.matchAll(TRACK)].map(([, index, format = '']) => ({
+    index: Number(index),
+    isMono: /, (mono|1 channels)\b/.test(format),
+  }))
+  const [, hours, minutes, seconds] = DURATION.exec(report) ?? []
+  const isStated = !PICTURE.test(report) && !report.includes('Estimating duration')
+  const statedSec = (Number(hours) * 60 + Number(minutes)) * 60 + Number(seconds)
+  return { tracks, statedSec: isStated && statedSec > 0 ? statedSec : undefined }
+}
+
+/**
+ * Fills the gaps in a track, and what comes before it, so that its times are the file's. In a
+ * recorder's file of six channels the fourth is a person, though it passes for a subwoofer.
+ */
+const RESAMPLE = 'aresample=16000:async=1:first_pts=0:lfe_mix_level=1'
+
+/** With one channel a quarter turn behind, the two cannot cancel each other out. */
+const fromStereo = (id: string) =>
+  `${RESAMPLE}:ochl=stereo,channelsplit[${id}l][${id}r];` +
+  `[${id}l]aphaseshift=0[${id}x];[${id}r]aphaseshift=0.5[${id}y];[${id}x][${id}y]amix`
+
+/** A filter that adds up the tracks. Each is read from an input of its own. */
+export function mixOfTracks(tracks: readonly SoundTrack[]): string {
+  const chains = tracks.map(({ index, isMono }, input) => {
+    const toMono = isMono ? RESAMPLE : fromStereo(`t${input}`)
+    return `[${input}:${index}]${toMono}[t${input}];`
+  })
+  const outputs = tracks.map((_, input) => `[t${input}]`)
+  // Without normalising, the mix does not lower the level of each track.
+  return `${chains.join('')}${outputs.join('')}amix=inputs=${tracks.length}:normalize=0`
+}
