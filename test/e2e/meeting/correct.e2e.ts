@@ -17,7 +17,7 @@ test('a meeting is split, corrected, filed and still so after a restart, then de
   await seedDocument(kelo, app, { title: 'Устав', text: 'Правила', project: 'Альфа' })
   await page.reload()
   await card(page, meeting.title).click()
-  const { button, tab, editor, menuItem, dialogButton, speakerNames, typeAfter } =
+  const { button, tab, editor, menuItem, dialogButton, speakerNames, typeAfter, alert } =
     meetingScreen(page)
   const meetingFiles = () =>
     fs
@@ -35,7 +35,8 @@ test('a meeting is split, corrected, filed and still so after a restart, then de
     await typeAfter(/пятницу/, ' вечером')
     await speakerNames.first().fill('я'.repeat(81))
     await page.keyboard.press('Enter')
-    await expect(speakerNames.first()).toHaveValue('Спикер 1')
+    await expect(speakerNames.first()).toHaveValue('я'.repeat(81))
+    await expect(alert).toHaveText('Не больше 80 символов')
     await speakerNames.first().fill('Анна')
     await page.keyboard.press('Enter')
 

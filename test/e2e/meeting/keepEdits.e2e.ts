@@ -45,15 +45,19 @@ test('nothing begun in one meeting reaches the next, and typed text is saved to 
       await tab('Саммари').click()
       await typeAfter('Итоги', ' и планы')
     },
-    async title() {
-      await choose('Переименовать запись')
-      await page.keyboard.type('Чужое название')
+    speakerName: () => speakerNames.first().fill('Анна'),
+    async tag() {
+      await page.locator('.meeting-header .tag-add').click()
+      await page.keyboard.type('финансы')
     },
-    speakerName: () => speakerNames.first().fill('Чужое имя'),
     deletion: () => choose('Удалить запись'),
     async audioDeletion() {
       await tab('Аудио').click()
       await button('удалить аудио').click()
+    },
+    async title() {
+      await choose('Переименовать запись')
+      await page.keyboard.type('Бюджет')
     },
   }
   for (const [name, begin] of Object.entries(beginnings)) {
@@ -70,11 +74,15 @@ test('nothing begun in one meeting reaches the next, and typed text is saved to 
   await tab('Аудио').click()
   await expect(button('удалить аудио')).toBeVisible()
 
-  await open(a)
+  await open({ ...a, title: 'Бюджет' })
   await typeAfter(/спасибо/, ' всем')
   await page.keyboard.press('ControlOrMeta+k')
   await expect.poll(async () => textOf(await stored(a))).toMatch(/вечером.* всем/)
-  expect((await stored(a))?.summaryMd).toBe('Итоги: Первая и планы')
+  expect(await stored(a)).toMatchObject({
+    summaryMd: 'Итоги: Первая и планы',
+    tags: ['финансы'],
+    speakers: [{ name: 'Анна' }, {}],
+  })
   expect(await stored(b)).toEqual(untouched)
 })
 
@@ -125,6 +133,11 @@ test('a failed save is shown, waits for the next visit and is sent again', async
   await typeAfter('Итоги', ' лишнее')
   await leaveEditor()
   await expect(alert).toBeVisible()
+  // The letter would take the summary without the edit.
+  await tab('Транскрипт').click()
+  await button(/^поделиться/i).click()
+  await expect(alert).toBeVisible()
+  await expect(page.getByRole('dialog')).toHaveCount(0)
   await expectAccessible(alert)
   await editor('Саммари').press('Escape')
   await expect(alert).toHaveCount(0)

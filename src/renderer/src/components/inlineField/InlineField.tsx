@@ -1,5 +1,6 @@
 import { classNames } from '@kelo/ui'
 import { type KeyboardEvent, useEffect, useRef } from 'react'
+import { isLeft, useRemoval } from './leaving.ts'
 
 interface InlineFieldProps {
   label: string
@@ -8,7 +9,7 @@ interface InlineFieldProps {
   maxLength?: number
   disabled?: boolean
   className: string
-  /** What becomes of the typed text when the focus leaves. */
+  /** What becomes of the typed text when the user leaves the field. */
   onLeave: 'commit' | 'discard'
   onCommit: (typed: string) => void
   /** After a key, the owner gives the focus back to the control that the field replaced. */
@@ -34,6 +35,11 @@ export function InlineField(props: InlineFieldProps) {
     onClose(how)
   }
 
+  useRemoval(() => {
+    const typed = field.current?.value !== field.current?.defaultValue
+    if (typed && onLeave === 'commit') end(onLeave, { byKey: false })
+  })
+
   function handleKey(event: KeyboardEvent) {
     if (event.nativeEvent.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return
     // Or Enter would go on to press the control that takes the focus.
@@ -51,7 +57,7 @@ export function InlineField(props: InlineFieldProps) {
       maxLength={props.maxLength}
       disabled={props.disabled}
       onKeyDown={handleKey}
-      onBlur={() => end(onLeave, { byKey: false })}
+      onBlur={(event) => isLeft(event) && end(onLeave, { byKey: false })}
     />
   )
 }

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { isLeft, useRemoval } from './leaving.ts'
 
 interface NameFieldProps {
   label: string
@@ -32,6 +33,11 @@ export function NameField({ label, initial = '', onSubmit, onClose, ...input }: 
     else setBusy(false)
   }
 
+  function leave() {
+    if (submitsOnLeave.current) void end(typed.trim(), { byKey: false })
+  }
+  useRemoval(() => typed !== initial && leave())
+
   function handleKey(event: KeyboardEvent) {
     if (event.nativeEvent.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return
     event.preventDefault()
@@ -52,7 +58,7 @@ export function NameField({ label, initial = '', onSubmit, onClose, ...input }: 
         setTyped(event.target.value)
       }}
       onKeyDown={handleKey}
-      onBlur={() => submitsOnLeave.current && end(typed.trim(), { byKey: false })}
+      onBlur={(event) => isLeft(event) && leave()}
     />
   )
 }

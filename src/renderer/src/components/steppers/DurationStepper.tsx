@@ -4,6 +4,7 @@ import { type KeyboardEvent, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { clockTime, MINUTE_MS } from '../../../../shared/time.ts'
 import { clamp } from '../../lib/clamp.ts'
+import { isLeft } from '../inlineField/leaving.ts'
 import { StepButton } from './StepButton.tsx'
 
 interface DurationStepperProps {
@@ -83,7 +84,7 @@ export function DurationStepper(props: DurationStepperProps) {
           aria-valuemax={MAX_NOTE_DURATION_MIN}
           onChange={(event) => type(event.target.value)}
           onKeyDown={handleKey}
-          onBlur={commit}
+          onBlur={(event) => isLeft(event) && commit()}
         />
         <span className="duration-stepper-unit" aria-hidden>
           {t('durationStepper.unit')}

@@ -1,5 +1,7 @@
+import { TAG_MAX } from '@kelo/validation'
 import { type MouseEvent, useEffect, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
+import { isLeft } from '../inlineField/leaving.ts'
 import { useEscape } from '../overlay/dismissal.ts'
 import { useHangBelow } from '../overlay/useHangBelow.ts'
 
@@ -36,8 +38,9 @@ export function TagInput(props: TagInputProps) {
       aria-label={label}
       placeholder={placeholder}
       value={value}
+      maxLength={TAG_MAX}
       onChange={(event) => onType(event.target.value)}
-      onBlur={onLeave}
+      onBlur={(event) => isLeft(event) && onLeave()}
       onKeyDown={(event) => {
         if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
         // Or the same key would go on to press the button that takes the focus.

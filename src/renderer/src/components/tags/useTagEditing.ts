@@ -1,4 +1,5 @@
 import { useLayoutEffect, useRef, useState } from 'react'
+import { useRemoval } from '../inlineField/leaving.ts'
 import { withAddedTag, withRenamedTag } from './tagRules.ts'
 
 /** The one open input: it renames the tag `renaming`, or adds a tag when there is none. */
@@ -32,6 +33,8 @@ export function useTagEditing(tags: readonly string[], onChange?: (tags: string[
     if (list !== tags) onChange?.([...list])
     setDraft(nextDraft)
   }
+
+  useRemoval(() => settle(withDraft()))
 
   function settleAndRefocus(list: readonly string[]) {
     if (draft) handOverFocus.current = true

@@ -1,5 +1,6 @@
 import type { Meeting } from '@kelo/shared-types'
 import { Icon } from '@kelo/ui'
+import { MEETING_TITLE_MAX } from '@kelo/validation'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { InlineField, useFocusReturn } from '../../components/inlineField/InlineField.tsx'
@@ -29,6 +30,7 @@ export function CardTitle({ meeting, onDelete }: CardTitleProps) {
         className="meeting-card-field serif"
         label={t('card.titleInputAria')}
         initial={meeting.title}
+        maxLength={MEETING_TITLE_MAX}
         onLeave="commit"
         onCommit={rename}
         onClose={(how) => {

@@ -14,6 +14,7 @@ interface Draft<Content> {
 export function createDrafts<Content>() {
   const drafts = new Map<string, Draft<Content>>()
   const revisions = new Map<string, number>()
+  const attempts = new Map<string, Promise<boolean>>()
   const changes = createListeners()
 
   function put(key: string, draft: Draft<Content> | undefined) {
@@ -22,18 +23,30 @@ export function createDrafts<Content>() {
     changes.emit()
   }
 
+  async function attempt(key: string, content: Content, send: () => Promise<boolean>) {
+    const draft = { content, failed: drafts.get(key)?.failed ?? false }
+    put(key, draft)
+    const saved = await send()
+    if (drafts.get(key) === draft) put(key, saved ? undefined : { content, failed: true })
+    return saved
+  }
+
   return {
     subscribe: changes.add,
     get: (key: string) => drafts.get(key),
     revision: (key: string) => revisions.get(key) ?? 0,
 
     /** Holds the content until `send` has succeeded. Only the newest attempt decides. */
-    async save(key: string, content: Content, send: () => Promise<boolean>): Promise<boolean> {
-      const draft = { content, failed: drafts.get(key)?.failed ?? false }
-      put(key, draft)
-      const saved = await send()
-      if (drafts.get(key) === draft) put(key, saved ? undefined : { content, failed: true })
+    save(key: string, content: Content, send: () => Promise<boolean>): Promise<boolean> {
+      const saved = attempt(key, content, send)
+      attempts.set(key, saved)
       return saved
+    },
+
+    /** Whether no edit is left to store, once the attempt under way has ended. */
+    async isStored(key: string): Promise<boolean> {
+      await attempts.get(key)
+      return !drafts.has(key)
     },
 
     discard: (key: string) => put(key, undefined),

@@ -3,6 +3,7 @@ import { classNames, Icon } from '@kelo/ui'
 import { AGENT_CONVERSATION_TITLE_MAX } from '@kelo/validation'
 import { useEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { isLeft, useRemoval } from '../../../components/inlineField/leaving.ts'
 import { useEscape } from '../../../components/overlay/dismissal.ts'
 import { tipIfClipped } from '../../../components/tooltip/tip.ts'
 import { formatConversationAge } from '../timeLabels.ts'
@@ -27,6 +28,10 @@ function RenameField({ title, onEnd }: RenameFieldProps) {
   }
 
   useEscape(() => end(null, true))
+  useRemoval(() => {
+    const { value, defaultValue } = field.current ?? {}
+    if (value !== undefined && value !== defaultValue) end(value, false)
+  })
   useEffect(() => {
     field.current?.focus()
     field.current?.select()
@@ -39,7 +44,7 @@ function RenameField({ title, onEnd }: RenameFieldProps) {
       defaultValue={title}
       maxLength={AGENT_CONVERSATION_TITLE_MAX}
       aria-label={t('renameInputAriaLabel')}
-      onBlur={(event) => end(event.target.value, false)}
+      onBlur={(event) => isLeft(event) && end(event.target.value, false)}
       onKeyDown={(event) => {
         if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
         // Left alone, the same press would go on to click the button that gets the focus.

@@ -1,4 +1,4 @@
-import { fireEvent, screen, within } from '@testing-library/react'
+import { act, fireEvent, screen, within } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import { aConnection, aMeeting } from '../../../../../../test/support/builders.ts'
 import { button } from '../../../../../../test/support/page/controls.ts'
@@ -80,7 +80,7 @@ test('a refused rename can be tried again, and a refused deletion keeps the row'
   fireEvent.click(button('Переименовать календарь «Работа»'))
   const field = screen.getByRole('textbox')
   fireEvent.change(field, { target: { value: ' Офис ' } })
-  fireEvent.blur(field)
+  act(() => field.blur())
   await renames.answer(0, { status: 'not_found' })
   expect(alerts()).toEqual([expect.stringContaining('переименовать')])
   fireEvent.keyDown(field, { key: 'Escape' })

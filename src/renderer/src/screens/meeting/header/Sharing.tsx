@@ -8,6 +8,8 @@ import { findMeeting } from '../../../state/meetings/meetingList.ts'
 import { useAppActions, useAppState, useGetAppState } from '../../../state/useApp.ts'
 import { lastShareOf, shareButtonState } from '../../share/rules.ts'
 import { ShareDraftModal } from '../../share/ShareDraftModal.tsx'
+import { summaryDrafts } from '../summary/summaryDrafts.ts'
+import { isTranscriptStored } from '../transcript/useTranscriptEditing.ts'
 
 const SHARE_STATE_PARAM = {
   ready: 'ready',
@@ -31,7 +33,7 @@ interface ShareButtonProps {
 /** An unavailable button stays pressable, so that it can be reached and tell its reason. */
 export function ShareButton({ meeting, transcriptEditor }: ShareButtonProps) {
   const { t } = useTranslation('share')
-  const { track, replaceMeeting, requestSignIn } = useAppActions()
+  const { track, replaceMeeting, requestSignIn, setMeetingTab } = useAppActions()
   const getState = useGetAppState()
   const isGuest = useAppState((s) => !s.signedIn)
   const [open, setOpen] = useState(false)
@@ -41,11 +43,12 @@ export function ShareButton({ meeting, transcriptEditor }: ShareButtonProps) {
   async function press() {
     track('share_opened', { state: SHARE_STATE_PARAM[state] })
     if (reason) return
-    // The file is made from the stored transcript, so a correction has to get there first.
-    const editor = transcriptEditor.current
-    if (!editor || (await editor.flush().catch(logFailure('transcript flush before share')))) {
-      setOpen(true)
-    }
+    // The letter is made from what is stored, so every correction has to get there first. One that
+    // cannot be saved is shown in place of the dialog, beside the reason.
+    await transcriptEditor.current?.flush().catch(logFailure('transcript flush before share'))
+    if (!(await isTranscriptStored(meeting))) setMeetingTab('transcript')
+    else if (!(await summaryDrafts.isStored(meeting.id))) setMeetingTab('summary')
+    else setOpen(true)
   }
 
   function signIn() {

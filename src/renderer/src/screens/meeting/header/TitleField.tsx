@@ -1,4 +1,5 @@
 import type { Meeting } from '@kelo/shared-types'
+import { MEETING_TITLE_MAX } from '@kelo/validation'
 import { useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { InlineField } from '../../../components/inlineField/InlineField.tsx'
@@ -29,6 +30,7 @@ export function TitleField({ meeting, onClose }: TitleFieldProps) {
       className="meeting-title-field"
       label={t('meetingTitleLabel')}
       initial={meeting.title}
+      maxLength={MEETING_TITLE_MAX}
       disabled={saving}
       onLeave="commit"
       onCommit={rename}

@@ -11,6 +11,8 @@ const drafts = createDrafts<Segment[]>()
 // stays behind under the old key.
 const draftKey = (meeting: Meeting) => `${meeting.id}:${isSplit(meeting) ? 'split' : 'whole'}`
 
+export const isTranscriptStored = (meeting: Meeting) => drafts.isStored(draftKey(meeting))
+
 function toStored({ ai, ...segment }: TranscriptSegment): Segment {
   return ai ? { ...segment, ai } : segment
 }

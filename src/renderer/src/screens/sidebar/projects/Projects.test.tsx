@@ -1,4 +1,4 @@
-import { fireEvent, screen } from '@testing-library/react'
+import { act, fireEvent, screen } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import { aMeeting } from '../../../../../../test/support/builders.ts'
 import { button, press } from '../../../../../../test/support/page/controls.ts'
@@ -30,7 +30,7 @@ test.each([
   const field = screen.getByRole('textbox')
   typeName(name)
   fireEvent.keyDown(field, { key })
-  fireEvent.blur(field)
+  act(() => field.blur())
   await settle()
   expect(kelo.renameProject.mock.calls).toEqual(calls)
   expect(screen.queryByRole('textbox')).toBeNull()
@@ -61,15 +61,16 @@ test('the confirmation closes even when an entry saved meanwhile keeps the proje
 })
 
 test.each([undefined, 'Переименовать', 'Удалить'])(
-  'a narrowing window abandons the menu and what it opened (%s)',
+  'a narrowing window closes the menu and what it opened, and keeps a typed name (%s)',
   async (item) => {
     const { view, kelo } = await choose(item)
-    if (item === 'Переименовать') typeName('Б')
+    const renames = item === 'Переименовать' ? [['А', 'Б']] : []
+    if (renames.length > 0) typeName('Б')
     view.rerender(<Sidebar compact />)
     view.rerender(<Sidebar />)
     expect(document.querySelector('[data-sidebar-popup], input')).toBeNull()
     expect(document.activeElement).toBe(button('Начать запись'))
-    expect([kelo.renameProject.mock.calls, kelo.deleteProject.mock.calls]).toEqual([[], []])
+    expect([kelo.renameProject.mock.calls, kelo.deleteProject.mock.calls]).toEqual([renames, []])
   },
 )
 
@@ -78,6 +79,6 @@ test('the rail widens for a new name, which a loss of focus discards', async () 
   fireEvent.click(button('Новый проект'))
   expect(state().sidebarMode).toBe('expanded')
   typeName('Б')
-  fireEvent.blur(screen.getByRole('textbox'))
+  act(() => screen.getByRole('textbox').blur())
   expect([screen.queryByRole('textbox'), kelo.createProject.mock.calls]).toEqual([null, []])
 })

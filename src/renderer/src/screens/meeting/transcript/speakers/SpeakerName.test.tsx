@@ -36,6 +36,17 @@ test('the arrows wrap round the list, and a refused name gives way to the stored
   expect(field.value).toBe('Анна')
 })
 
+test('a name is still being typed while another program has the focus', () => {
+  const { field, onRename, type } = setUp()
+  type('Бор')
+  fireEvent.blur(field)
+  expect(onRename).not.toHaveBeenCalled()
+
+  type('Борис')
+  act(() => field.blur())
+  expect(onRename.mock.calls).toEqual([['Борис']])
+})
+
 test.each([
   ['Борис', 'Escape'],
   ['  ', 'Enter'],

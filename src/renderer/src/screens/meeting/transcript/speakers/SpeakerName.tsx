@@ -1,7 +1,9 @@
 import { classNames } from '@kelo/ui'
+import { SPEAKER_NAME_MAX } from '@kelo/validation'
 import { type KeyboardEvent, useId, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { useTranslation } from 'react-i18next'
+import { isLeft, useRemoval } from '../../../../components/inlineField/leaving.ts'
 import { useHangBelow } from '../../../../components/overlay/useHangBelow.ts'
 import { onPress } from '../../../../components/tags/TagInput.tsx'
 import { tipIfClipped } from '../../../../components/tooltip/tip.ts'
@@ -23,7 +25,7 @@ interface SpeakerNameProps {
 
 /** A speaker's name, edited in place and saved when the focus leaves it. */
 export function SpeakerName({ name, attendees, onRename }: SpeakerNameProps) {
-  const { t } = useTranslation('meetingDetail')
+  const { t } = useTranslation(['meetingDetail', 'validation'])
   const listId = useId()
   const field = useRef<HTMLInputElement>(null)
   // Null while the field follows the stored name.
@@ -34,6 +36,7 @@ export function SpeakerName({ name, attendees, onRename }: SpeakerNameProps) {
   const text = typed ?? name
   const suggestions = open ? suggestNames(attendees, name, text) : []
   const listed = suggestions.length > 0
+  const tooLong = typed !== null && typed.trim().length > SPEAKER_NAME_MAX
 
   function closeList() {
     setOpen(false)
@@ -44,10 +47,13 @@ export function SpeakerName({ name, attendees, onRename }: SpeakerNameProps) {
     closeList()
     const next = text.trim()
     if (next === '' || next === name) return setTyped(null)
+    if (tooLong) return
     await onRename(next)
     // Stored or refused, the store has the last word, unless a new edit has begun.
     if (document.activeElement !== field.current) setTyped(null)
   }
+
+  useRemoval(() => document.activeElement === field.current && commit())
 
   function finishWith(picked: string) {
     flushSync(() => setTyped(picked))
@@ -75,6 +81,7 @@ export function SpeakerName({ name, attendees, onRename }: SpeakerNameProps) {
         value={text}
         spellCheck={false}
         aria-label={t('speakerNameLabel')}
+        aria-invalid={tooLong}
         aria-autocomplete="list"
         aria-expanded={listed}
         aria-controls={listed ? listId : undefined}
@@ -86,10 +93,15 @@ export function SpeakerName({ name, attendees, onRename }: SpeakerNameProps) {
           setHighlight(-1)
         }}
         onKeyDown={handleKey}
-        onBlur={commit}
+        onBlur={(event) => isLeft(event) && commit()}
       />
       {listed && (
         <Suggestions id={listId} names={suggestions} highlight={highlight} onPick={finishWith} />
+      )}
+      {tooLong && (
+        <p role="alert" className="set-hint set-hint--error">
+          {t('validation:validation.tooLong', { count: SPEAKER_NAME_MAX })}
+        </p>
       )}
     </>
   )
