@@ -66,6 +66,7 @@ export default defineConfig({
       index: 'src/main/index.ts',
       asrWorker: 'src/main/asr/worker/asrWorker.ts',
       diarWorker: 'src/main/asr/worker/diarWorker.ts',
+      embeddingWorker: 'src/main/models/embedding/embeddingWorker.ts',
     }),
     // A sandboxed bridge script cannot be a module.
     bridge: bundle('bridge', { index: 'bridge/index.ts' }, 'cjs'),

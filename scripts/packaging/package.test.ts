@@ -5,10 +5,12 @@ import fs from 'node:fs'
 import path from 'node:path'
 import { listPackage } from '@electron/asar'
 import { FuseState, FuseV1Options, getCurrentFuseWire } from '@electron/fuses'
+import { EMBEDDING_DIM } from '@kelo/shared-types'
 import { afterAll, beforeAll, describe, expect, onTestFinished, test } from 'vitest'
 import manifest from '../../package.json' with { type: 'json' }
 import { AsrWorkerHost } from '../../src/main/asr/worker/asrHost.ts'
 import { DiarWorkerHost } from '../../src/main/asr/worker/diarHost.ts'
+import { createTextEmbedder } from '../../src/main/models/embedding/embedText.ts'
 import { modelPaths } from '../../src/main/models/layout.ts'
 import { createNodeWorkers } from '../../src/main/shell/browser/workers.ts'
 import { findFfmpeg } from '../../src/main/shell/findFfmpeg.ts'
@@ -108,19 +110,22 @@ describe.runIf(process.platform === 'linux')('a package', () => {
     const { asrDir, diarDir } = modelPaths(generatedModelsDir())
     const asr = new AsrWorkerHost({ workers, asrDir, correctionCsv: '' })
     const diar = new DiarWorkerHost({ workers, diarDir })
+    const embedder = createTextEmbedder(workers)
+    embedder.configureEmbedding(generatedModelsDir())
     onTestFinished(() => {
-      asr.dispose()
-      diar.dispose()
+      for (const worker of [asr, diar, embedder]) worker.dispose()
     })
     const wav = writeSampleRecording(path.join(dist.path, 'sample.wav'))
 
-    const [heard, turns] = await Promise.all([
+    const [heard, turns, vector] = await Promise.all([
       asr.transcribeExisting(wav, 'm1'),
       diar.diarize(wav, { jobId: 'j1', meetingId: 'm1' }, () => {}),
+      embedder.embedQuery('бюджет'),
     ])
 
     expect(JSON.stringify(heard)).toMatch(/обсудим бюджет/)
     expect(new Set(turns.map(({ speaker }) => speaker)).size).toBe(2)
+    expect(vector).toHaveLength(EMBEDDING_DIM)
   })
 
   test('cannot be made to run other code', async () => {

@@ -95,6 +95,7 @@ export function createKeloApi(deps: KeloApiDeps): KeloMain {
     writeMeetingFilesNow: store.writeMeetingFilesNow,
     async close() {
       jobs.dispose()
+      services.embedder.dispose()
       await indexer.stop()
       await store.close()
     },

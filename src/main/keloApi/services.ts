@@ -53,6 +53,7 @@ export function openServices(deps: KeloApiDeps) {
   const { manager, embedder, indexerModel } = createLocalModels({
     modelsDir: path.join(config.userDataDir, 'models'),
     settings: config.models,
+    workers: shell.workers,
     onFailure: (reason) => cloud.analytics.track('model_download_failed', { reason }),
     onBackgroundStatus: deps.onModelProgress,
   })
@@ -81,6 +82,7 @@ export function openServices(deps: KeloApiDeps) {
     ...cloud,
     ...openRecordings(deps),
     models: manager,
+    embedder,
     jobs,
     store,
     announcements,

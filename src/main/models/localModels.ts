@@ -1,7 +1,7 @@
-import type { TextEmbedder } from '../store/vectors/vectorIndex.ts'
+import type { Workers } from '../shell/shell.ts'
 import type { IndexerModel } from '../store/vectors/vectorIndexer.ts'
 import { EmbeddingModelManager } from './embedding/embeddingModelManager.ts'
-import { createTextEmbedder } from './embedding/embedText.ts'
+import { createTextEmbedder, type LocalEmbedder } from './embedding/embedText.ts'
 import { buildManifests } from './manifest.ts'
 import { ModelManager, type ModelManagerOpts } from './modelManager.ts'
 import { builtInPins, readPinsFile } from './pins.ts'
@@ -10,18 +10,20 @@ import type { ModelSettings } from './settings.ts'
 interface LocalModelsDeps
   extends Pick<ModelManagerOpts, 'modelsDir' | 'onFailure' | 'onBackgroundStatus'> {
   settings: ModelSettings
+  /** One of them runs the embedding model. */
+  workers: Workers
 }
 
 export interface LocalModels {
   manager: ModelManager
   /** For the store's search by meaning. */
-  embedder: TextEmbedder
+  embedder: LocalEmbedder
   /** For `startVectorIndexer`, which also tells the embedder where its model is. */
   indexerModel: IndexerModel
 }
 
 /** Everything about the on-device models, put together. Make one for each models folder. */
-export function createLocalModels({ settings, ...deps }: LocalModelsDeps): LocalModels {
+export function createLocalModels({ settings, workers, ...deps }: LocalModelsDeps): LocalModels {
   const { modelsBase, overrideDir, pinsFile } = settings
   const source = { base: modelsBase }
   const pins = (pinsFile && readPinsFile(pinsFile)) || builtInPins()
@@ -42,7 +44,7 @@ export function createLocalModels({ settings, ...deps }: LocalModelsDeps): Local
       embeddingModel.ensureEmbeddingModelOnce(onProgress, signal),
     embeddingReady: () => embeddingModel.embeddingModelReady(),
   })
-  const embedder = createTextEmbedder()
+  const embedder = createTextEmbedder(workers)
 
   return {
     manager,

@@ -6,6 +6,7 @@ import { MODEL_LAYOUT, type ModelName } from '../../../src/main/models/layout.ts
 import { createLocalModels } from '../../../src/main/models/localModels.ts'
 import type { ModelPins } from '../../../src/main/models/pins.ts'
 import { generatedPins } from '../generatedModels/modelsFolder.ts'
+import { createSourceWorkers } from '../shell/sourceWorkers.ts'
 import { tempDir } from '../tempDir.ts'
 import { trustTestCa } from '../tls.ts'
 import { type ModelHost, startModelHost } from './modelHost.ts'
@@ -37,6 +38,7 @@ export function launchModels(launch: Launch = {}) {
   const models = createLocalModels({
     modelsDir,
     settings: { modelsBase, overrideDir, pinsFile },
+    workers: createSourceWorkers(),
     onFailure: (reason) => failures.push(reason),
     onBackgroundStatus: sink,
   })

@@ -51,7 +51,7 @@ export type DiarResult = { kind: 'diarized'; jobId: string; segments: DiarSegmen
 export type DiarWorkerIn = ({ kind: 'init' } & DiarModelPaths) | DiarJob
 export type DiarWorkerOut = DiarResult | ProgressReply | ErrorReply
 
-export function errorReply(request: WorkerIn | DiarWorkerIn, error: unknown): ErrorReply {
-  const jobId = request.kind === 'init' ? '' : request.jobId
+export function errorReply(request: { kind: string; jobId?: string }, error: unknown): ErrorReply {
+  const { jobId = '' } = request
   return { kind: 'error', jobId, message: errorMessage(error) }
 }

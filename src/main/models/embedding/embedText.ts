@@ -1,34 +1,39 @@
 import { EMBEDDING_DIM } from '@kelo/shared-types'
+import { JobQueue } from '../../asr/worker/jobQueue.ts'
+import type { Workers } from '../../shell/shell.ts'
 import type { TextEmbedder } from '../../store/vectors/vectorIndex.ts'
-import { type Embedder, loadPipeline } from './loadPipeline.ts'
+import type { EmbeddingJob, EmbeddingRequest, EmbeddingResult } from './protocol.ts'
 
 // The current model is symmetric; others want to be told which side a text is on.
 const QUERY_PREFIX = ''
 const PASSAGE_PREFIX = ''
 
-interface LocalEmbedder extends TextEmbedder {
+export interface LocalEmbedder extends TextEmbedder {
   /** Names the models root. The model loads with the first text, and anew if the root changes. */
   configureEmbedding(root: string): void
+  /** Ends the worker, if there is one. A later text starts a new one. */
+  dispose(): void
 }
 
-type EmbedderFactory = (root: string) => Promise<Embedder>
+function createQueue(workers: Workers, root: string) {
+  return new JobQueue<EmbeddingJob, EmbeddingResult>({
+    startWorker: () => workers.start('embeddingWorker'),
+    init: { kind: 'init', root } satisfies EmbeddingRequest,
+    internalIdPrefix: 'embed-',
+    cancelError: () => new Error('embedText: cancelled'),
+    crashMessage: 'embedText: the worker exited unexpectedly',
+  })
+}
 
-export function createTextEmbedder(load: EmbedderFactory = loadPipeline): LocalEmbedder {
-  let configured: { root: string; loading?: Promise<Embedder> } | undefined
-
-  function getEmbedder(): Promise<Embedder> {
-    const model = configured
-    if (!model) throw new Error('embedText: configureEmbedding(modelsRoot) was not called')
-    model.loading ??= load(model.root).catch((error) => {
-      model.loading = undefined
-      throw error
-    })
-    return model.loading
-  }
+export function createTextEmbedder(workers: Workers): LocalEmbedder {
+  let model: { root: string; jobs: JobQueue<EmbeddingJob, EmbeddingResult> } | undefined
 
   async function embed(text: string): Promise<Float32Array> {
-    const embedder = await getEmbedder()
-    const vector = await embedder(text)
+    if (!model) throw new Error('embedText: configureEmbedding(modelsRoot) was not called')
+    const { jobs } = model
+    const { vector } = await jobs.enqueue({
+      message: { kind: 'embed', jobId: jobs.nextId(), text },
+    })
     if (vector.length !== EMBEDDING_DIM) {
       throw new Error(`embedText: expected ${EMBEDDING_DIM} dims, got ${vector.length}`)
     }
@@ -37,9 +42,12 @@ export function createTextEmbedder(load: EmbedderFactory = loadPipeline): LocalE
 
   return {
     configureEmbedding(root) {
-      if (configured?.root !== root) configured = { root }
+      if (model?.root === root) return
+      model?.jobs.dispose()
+      model = { root, jobs: createQueue(workers, root) }
     },
     embedQuery: (text) => embed(QUERY_PREFIX + text),
     embedPassage: (text) => embed(PASSAGE_PREFIX + text),
+    dispose: () => model?.jobs.dispose(),
   }
 }
