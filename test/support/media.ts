@@ -18,10 +18,16 @@ function ffmpeg(args: string[], input?: Uint8Array): Buffer {
   return execFileSync(testFfmpeg(), ['-v', 'error', '-y', ...args], options)
 }
 
-/** A WAV as the page's recorder delivers it: Opus at 48 kHz in a streamed WebM. */
-export function opusTrack(wav: Uint8Array): Uint8Array {
-  const args = ['-i', 'pipe:', '-ar', '48000', '-c:a', 'libopus', '-f', 'webm', 'pipe:']
-  return ffmpeg(args, wav)
+/**
+ * A WAV as the page's recorder delivers it: Opus at 48 kHz in a streamed WebM. `gaps` holds how
+ * many seconds long the device delivered nothing, by the second of the WAV that came next.
+ */
+export function opusTrack(wav: Uint8Array, gaps: Record<number, number> = {}): Uint8Array {
+  // In milliseconds, and the first packets bear a time just before the start.
+  const later = Object.entries(gaps).map(([at, gap]) => `+gt(TS+100,${at}*1000)*${gap}*1000`)
+  const times = ['-bsf:a', `setts=ts='TS${later.join('')}'`]
+  const args = ['-i', 'pipe:', '-ar', '48000', '-c:a', 'libopus', ...times]
+  return ffmpeg([...args, '-f', 'webm', 'pipe:'], wav)
 }
 
 /** Writes `wav`, or what FFmpeg's options make of it, in the format that the name asks for. */

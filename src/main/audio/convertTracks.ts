@@ -1,16 +1,14 @@
 import fs from 'node:fs'
 import path from 'node:path'
 import { FfmpegExitError, runFfmpeg, SPEECH_FORMAT_ARGS } from './ffmpeg.ts'
-
-// Without normalising, the mix does not halve the level of each track.
-const MIX_ARGS = ['-filter_complex', 'amix=inputs=2:normalize=0']
+import { mixInTime } from './trackTimes.ts'
 
 /** Converts one track, or mixes two. A failure leaves no partial output. */
 async function convert(ffmpeg: string, inputs: string[], output: string): Promise<void> {
-  const sources = inputs.flatMap((input) => ['-i', input])
-  const mix = inputs.length > 1 ? MIX_ARGS : []
   try {
-    await runFfmpeg(ffmpeg, [...sources, ...mix, ...SPEECH_FORMAT_ARGS, '-y', output])
+    const sound =
+      inputs.length > 1 ? await mixInTime(ffmpeg, inputs) : inputs.flatMap((file) => ['-i', file])
+    await runFfmpeg(ffmpeg, [...sound, ...SPEECH_FORMAT_ARGS, '-y', output])
   } catch (error) {
     await fs.promises.rm(output, { force: true })
     throw error

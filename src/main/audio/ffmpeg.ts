@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process'
+import readline from 'node:readline'
 import { WORKER_CANCELLED_MSG } from '@kelo/shared-types'
 
 export const SAMPLE_RATE = 16_000
@@ -26,12 +27,13 @@ export function runFfmpeg(
   executable: string,
   args: string[],
   signal?: AbortSignal,
+  onLine?: (line: string) => void,
 ): Promise<string> {
   if (signal?.aborted) return Promise.reject(new Error(WORKER_CANCELLED_MSG))
 
   return new Promise((resolve, reject) => {
     const child = spawn(executable, [...ERRORS_ONLY, ...args], {
-      stdio: ['ignore', 'ignore', 'pipe'],
+      stdio: ['ignore', onLine ? 'pipe' : 'ignore', 'pipe'],
       windowsHide: true,
     })
     const terminate = () => child.kill('SIGKILL')
@@ -50,7 +52,8 @@ export function runFfmpeg(
       else
         settle(new FfmpegExitError(`ffmpeg exited ${code}: ${report.slice(-ERROR_MESSAGE_CHARS)}`))
     })
-    child.stderr.setEncoding('utf8').on('data', (text: string) => {
+    if (onLine && child.stdout) readline.createInterface(child.stdout).on('line', onLine)
+    child.stderr?.setEncoding('utf8').on('data', (text: string) => {
       report = (report + text).slice(-REPORT_CHARS)
     })
   })

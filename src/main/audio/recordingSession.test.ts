@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest'
 import { speechWav } from '../../../test/support/generatedModels/speechWav.ts'
 import { opusTrack, testFfmpeg } from '../../../test/support/media.ts'
 import { tempDir } from '../../../test/support/tempDir.ts'
-import { wavDurationSec } from '../asr/wav.ts'
+import { readWav, wavDurationSec } from '../asr/wav.ts'
 import { RecordingSession } from './recordingSession.ts'
 import { createUnsavedRecordings } from './unsavedRecordings.ts'
 
@@ -42,6 +42,26 @@ test.each([
   expect(session.currentWav()).toBe(wav.path)
   expect(filesIn(recordings)).toEqual([path.basename(wav.path)])
   expect(rescued()).toEqual([])
+})
+
+const WEEKEND_SEC = 60 * 3600
+
+test.each([
+  ['has a gap while it is silent', { 2: 2 }, {}, [1, 5, 6]],
+  ['begins late', { 0: 1 }, {}, [2, 4, 6]],
+  ['sleeps as long as the microphone', { 2: WEEKEND_SEC }, { 2: WEEKEND_SEC }, [1, 3, 6]],
+])('words keep their place when the meeting sound %s', async (_, system, mic, expected) => {
+  const say = (...seconds: number[]) =>
+    seconds.map((sec) => ({ at: sec + 0.3, voice: 0, text: 'да' }))
+  const wav = await setUp().session.persist({
+    system: opusTrack(speechWav(say(1, 3)), system),
+    mic: opusTrack(speechWav(say(6), { durationSec: 8 }), mic),
+  })
+
+  const { samples, sampleRate } = readWav(wav.path)
+  const loudAt = Array.from(samples.keys()).filter((index) => (samples[index] ?? 0) > 0.2)
+  expect([...new Set(loudAt.map((index) => Math.floor(index / sampleRate)))]).toEqual(expected)
+  expect(samples.length / sampleRate).toBeCloseTo(8, 1)
 })
 
 test('recordings that stop at the same moment are kept and cleaned up apart', async () => {

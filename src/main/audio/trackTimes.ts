@@ -1,0 +1,57 @@
+import { runFfmpeg, SAMPLE_RATE } from './ffmpeg.ts'
+
+/** In seconds. */
+interface Span {
+  start: number
+  end: number
+}
+
+/** Packets of unbroken sound lie closer than this, however unevenly they were stamped. */
+const MIN_GAP_SEC = 0.3
+
+// By default FFmpeg moves a track's first sound to its start, and distrusts a gap of a weekend.
+const TRUST_TIMES = ['-copyts', '-dts_error_threshold', '1000000000']
+
+// Silence goes into the gaps. Clocks that drift apart are evened out by at most a thousandth, which
+// nobody hears, where a jump would cut into a word.
+const FILL_GAPS = `aresample=${SAMPLE_RATE}:first_pts=0:async=${SAMPLE_RATE / 1000}:min_comp=0.05:min_hard_comp=${MIN_GAP_SEC}`
+
+/** The stretches in which a track holds sound. */
+async function soundIn(ffmpeg: string, track: string): Promise<Span[]> {
+  const spans: Span[] = []
+  let ticksPerSec = 1
+  const args = [...TRUST_TIMES, '-i', track, '-c', 'copy', '-f', 'framecrc', '-']
+  await runFfmpeg(ffmpeg, args, undefined, (line) => {
+    // "#tb 0: 1/1000" comes first, and then for each packet "0, dts, pts, duration, size, checksum".
+    if (line.startsWith('#tb')) ticksPerSec = Number(line.split('/')[1])
+    if (line.startsWith('#')) return
+    const [, , start = 0, length = 0] = line.split(',').map((ticks) => Number(ticks) / ticksPerSec)
+    const last = spans.at(-1)
+    if (last && start - last.end < MIN_GAP_SEC) last.end = start + length
+    else spans.push({ start, end: start + length })
+  })
+  return spans
+}
+
+/** Takes out the stretches in which no track holds sound: the computer was asleep. */
+function skipSleep(spans: Span[]): string {
+  const skips: string[] = []
+  let end = 0
+  for (const span of spans.sort((a, b) => a.start - b.start)) {
+    const gap = span.start - end
+    if (gap >= MIN_GAP_SEC) skips.push(`-gt(T,${end + gap / 2})*${gap}/TB`)
+    end = Math.max(end, span.end)
+  }
+  return `asetpts='PTS${skips.join('')}'`
+}
+
+/** FFmpeg's arguments to mix tracks so that each sound keeps its place beside the others'. */
+export async function mixInTime(ffmpeg: string, tracks: string[]): Promise<string[]> {
+  const sound = await Promise.all(tracks.map((track) => soundIn(ffmpeg, track)))
+  const placed = `${skipSleep(sound.flat())},${FILL_GAPS}`
+  const chains = tracks.map((_, index) => `[${index}]${placed}[t${index}]`)
+  const mixed = tracks.map((_, index) => `[t${index}]`).join('')
+  // Without normalising, the mix does not halve the level of each track.
+  const filter = `${chains.join(';')};${mixed}amix=inputs=${tracks.length}:normalize=0`
+  return [...TRUST_TIMES, ...tracks.flatMap((track) => ['-i', track]), '-filter_complex', filter]
+}
