@@ -1,12 +1,11 @@
 import path from 'node:path'
-import v8 from 'node:v8'
-import vm from 'node:vm'
 import { scratchFolder } from '../scripts/lib/commands.ts'
+import { collectGarbage } from '../src/main/asr/collectGarbage.ts'
 import {
   createSortformerDiarizer,
   type SortformerDiarizer,
 } from '../src/main/asr/sortformer/diarizer.ts'
-import { readWav } from '../src/main/asr/wav.ts'
+import { openWav, type Wav } from '../src/main/asr/wav.ts'
 import { writeDiarModel } from '../test/support/generatedModels/diarModel.ts'
 import { writeSpeechWav } from '../test/support/generatedModels/speechWav.ts'
 import type { Benchmark } from './harness.ts'
@@ -18,9 +17,6 @@ const SHORT_SEC = 600
 /** Eight single-precision probabilities for every 10 ms. */
 const PROBABILITY_BYTES_PER_SEC = 3200
 
-v8.setFlagsFromString('--expose-gc')
-const collectGarbage: () => void = vm.runInNewContext('gc')
-
 function liveBytes(): number {
   // The second collection waits until the first has freed its array buffers.
   collectGarbage()
@@ -30,23 +26,23 @@ function liveBytes(): number {
 }
 
 /** The most memory held after any chunk, beyond what was held before the run. */
-async function peakBytes(diarizer: SortformerDiarizer, samples: Float32Array): Promise<number> {
+async function peakBytes(diarizer: SortformerDiarizer, wav: Wav): Promise<number> {
   const before = liveBytes()
   let peak = before
-  await diarizer.process(samples, SAMPLE_RATE, () => {
+  await diarizer.process(wav, () => {
     peak = Math.max(peak, liveBytes())
   })
   return peak - before
 }
 
-function hourOfTalk(dir: string): Float32Array {
+function hourOfTalk(dir: string): Wav {
   const script = Array.from({ length: HOUR_SEC / 3 }, (_, line) => ({
     at: line * 3,
     voice: line % 3,
     text: 'нужно проверить сроки в пятницу',
   }))
   const file = writeSpeechWav(path.join(dir, 'hour.wav'), script, { durationSec: HOUR_SEC })
-  return readWav(file).samples
+  return openWav(file)
 }
 
 const benchmark: Benchmark = async () => {
@@ -55,11 +51,11 @@ const benchmark: Benchmark = async () => {
   writeDiarModel(dir)
   const diarizer = await createSortformerDiarizer(dir)
   const hour = hourOfTalk(dir)
-  const short = hour.subarray(0, SHORT_SEC * SAMPLE_RATE)
-  await diarizer.process(short, SAMPLE_RATE)
+  const short = { ...hour, length: SHORT_SEC * SAMPLE_RATE }
+  await diarizer.process(short)
 
-  const shortMs = await elapsedMs(() => diarizer.process(short, SAMPLE_RATE))
-  const hourMs = await elapsedMs(() => diarizer.process(hour, SAMPLE_RATE))
+  const shortMs = await elapsedMs(() => diarizer.process(short))
+  const hourMs = await elapsedMs(() => diarizer.process(hour))
   const growth = (await peakBytes(diarizer, hour)) - (await peakBytes(diarizer, short))
   await diarizer.release()
 

@@ -3,7 +3,6 @@
 import { createRequire } from 'node:module'
 import path from 'node:path'
 import { createRecognizer } from '../src/main/asr/transcription/recognizer.ts'
-import type { Wav } from '../src/main/asr/wav.ts'
 import { SPEECH_FORMAT_ARGS } from '../src/main/audio/ffmpeg.ts'
 import { MODEL_LAYOUT } from '../src/main/models/layout.ts'
 import { generatedModelsDir } from '../test/support/generatedModels/modelsFolder.ts'
@@ -21,7 +20,8 @@ import { type Benchmark, elapsedMs } from './harness.ts'
 const HOUR_SEC = 3600
 const WINDOW_SEC = 30
 
-const sherpa: { readWave(file: string): Wav } = createRequire(import.meta.url)('sherpa-onnx-node')
+const sherpa: { readWave(file: string): { samples: Float32Array; sampleRate: number } } =
+  createRequire(import.meta.url)('sherpa-onnx-node')
 
 function mixAndRecognize(track: string, wav: string): void {
   const mix = ['-filter_complex', 'amix=inputs=2:normalize=0']

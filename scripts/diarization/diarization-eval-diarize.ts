@@ -2,15 +2,15 @@
 // It writes the turns of one recording to standard output, and nothing else.
 
 import { createSortformerDiarizer } from '../../src/main/asr/sortformer/diarizer.ts'
-import { readWav } from '../../src/main/asr/wav.ts'
+import { openWav } from '../../src/main/asr/wav.ts'
 import { parseOptions, runProgram } from './commandLine.ts'
 
 await runProgram('diarization-eval-diarize', async (args) => {
   const options = parseOptions(args)
   const diarDir = options.required('--diar-dir')
-  const { samples, sampleRate } = readWav(options.required('--wav'))
+  const wav = openWav(options.required('--wav'))
 
   const diarizer = await createSortformerDiarizer(diarDir)
-  const turns = await diarizer.process(samples, sampleRate).finally(() => diarizer.release())
+  const turns = await diarizer.process(wav).finally(() => diarizer.release())
   process.stdout.write(JSON.stringify(turns))
 })

@@ -4,10 +4,10 @@ import path from 'node:path'
 import { formatNoteTc } from '@kelo/validation'
 import { formatEvalTsv } from '../../src/main/asr/eval/evalTsv.ts'
 import type { DiarSegment } from '../../src/main/asr/records.ts'
-import { transcribeSamplesWithWords } from '../../src/main/asr/transcription/decode.ts'
+import { transcribeWithWords } from '../../src/main/asr/transcription/decode.ts'
 import { createRecognizer } from '../../src/main/asr/transcription/recognizer.ts'
 import { finalWordSpeakers } from '../../src/main/asr/transcription/speakerLabels.ts'
-import { readWav } from '../../src/main/asr/wav.ts'
+import { openWav } from '../../src/main/asr/wav.ts'
 import { modelPaths } from '../../src/main/models/layout.ts'
 import { runTool } from '../lib/commands.ts'
 import { writePrivateFile } from '../lib/privateFile.ts'
@@ -36,7 +36,7 @@ function diarizeInChild(diarDir: string, wav: string): DiarSegment[] {
 }
 
 /** Writes one file per recording, with the labels that the application's transcript would show. */
-export function exportLabels(options: Options): void {
+export async function exportLabels(options: Options): Promise<void> {
   const [source, destination] = [options.required('--wav'), options.required('--out')]
   const wavs = filesAt(source, '.wav')
   const out = prepareOutputFolder(destination)
@@ -48,8 +48,9 @@ export function exportLabels(options: Options): void {
   printRow('file', 'words', 'speakers', 'ms')
   for (const wav of wavs) {
     const startedAt = performance.now()
-    const { samples, sampleRate } = readWav(wav)
-    const { words } = transcribeSamplesWithWords(recognizer, samples, sampleRate)
+    const audio = openWav(wav)
+    const { words } = await transcribeWithWords(recognizer, audio)
+    audio.close()
     const labels = finalWordSpeakers(words, diarizeInChild(diarDir, wav), ceiling)
     const rows = words.map(({ startSec, text }, idx) => ({
       idx,

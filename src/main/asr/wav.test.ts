@@ -2,7 +2,7 @@ import fs from 'node:fs'
 import path from 'node:path'
 import { expect, test } from 'vitest'
 import { tempDir } from '../../../test/support/tempDir.ts'
-import { readWav, wavDurationSec } from './wav.ts'
+import { openWav, wavDurationSec } from './wav.ts'
 
 function chunk(id: string, body: ArrayBufferView, size = body.byteLength): Buffer {
   const bytes = [Buffer.from(id), Uint32Array.of(size), body, Buffer.alloc(body.byteLength % 2)]
@@ -49,8 +49,22 @@ test.each([
   ['floats', [fmt({ format: 3, bits: 32 }), chunk('data', Float32Array.of(1.5, -2))], [1.5, -2], 1],
 ])('reads %s', (_, chunks, samples, seconds) => {
   const file = fileOf(HEADER, ...chunks)
-  expect(readWav(file)).toEqual({ samples: Float32Array.from(samples), sampleRate: 2 })
+  const wav = openWav(file)
+  expect(wav).toMatchObject({ length: samples.length, sampleRate: 2 })
+  expect([...wav.read(0, 2), ...wav.read(2, 99)]).toEqual(samples)
+  wav.close()
   expect(wavDurationSec(file)).toBe(seconds)
+})
+
+test('reads beyond two gigabytes', () => {
+  const file = fileOf(HEADER, fmt(), chunk('data', PCM, 0))
+  // The file has a hole, which takes no room on the disk.
+  fs.truncateSync(file, 2.5e9)
+  fs.appendFileSync(file, Uint8Array.of(0, 0x20))
+
+  const wav = openWav(file)
+  expect([...wav.read(wav.length - 2, wav.length)]).toEqual([0, 0.25])
+  wav.close()
 })
 
 test.each([
@@ -65,6 +79,6 @@ test.each([
   ],
 ])('refuses a file that it cannot decode (%#)', (parts, message, seconds) => {
   const file = fileOf(...parts)
-  expect(() => readWav(file)).toThrow(message)
+  expect(() => openWav(file)).toThrow(message)
   expect(wavDurationSec(file)).toBe(seconds)
 })

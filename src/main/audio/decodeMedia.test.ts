@@ -5,7 +5,7 @@ import { expect, test, vi } from 'vitest'
 import { SAMPLE_SCRIPT, speechWav } from '../../../test/support/generatedModels/speechWav.ts'
 import { testFfmpeg, writeMedia, writeVideo } from '../../../test/support/media.ts'
 import { tempDir } from '../../../test/support/tempDir.ts'
-import { readWav, wavDurationSec } from '../asr/wav.ts'
+import { openWav, wavDurationSec } from '../asr/wav.ts'
 import { decodeMediaToWav } from './decodeMedia.ts'
 import { runFfmpeg } from './ffmpeg.ts'
 
@@ -23,8 +23,8 @@ test('takes the sound of a video at 16 kHz', async () => {
   const { video, output, decode } = setUp()
   await decode(writeVideo(video, SOUND), new AbortController().signal)
 
-  const { samples, sampleRate } = readWav(output)
-  expect([sampleRate, Math.round(samples.length / sampleRate)]).toEqual([16_000, 2])
+  const { length, sampleRate } = openWav(output)
+  expect([sampleRate, Math.round(length / sampleRate)]).toEqual([16_000, 2])
 })
 
 test.each(['wav', 'mp3', 'm4a', 'aac', 'ogg', 'flac', 'webm', 'avi'])(

@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest'
 import { speechWav } from '../../../test/support/generatedModels/speechWav.ts'
 import { opusTrack, testFfmpeg } from '../../../test/support/media.ts'
 import { tempDir } from '../../../test/support/tempDir.ts'
-import { readWav, wavDurationSec } from '../asr/wav.ts'
+import { openWav, wavDurationSec } from '../asr/wav.ts'
 import { RecordingSession } from './recordingSession.ts'
 import { createUnsavedRecordings } from './unsavedRecordings.ts'
 
@@ -58,10 +58,12 @@ test.each([
     mic: opusTrack(speechWav(say(6), { durationSec: 8 }), mic),
   })
 
-  const { samples, sampleRate } = readWav(wav.path)
-  const loudAt = Array.from(samples.keys()).filter((index) => (samples[index] ?? 0) > 0.2)
-  expect([...new Set(loudAt.map((index) => Math.floor(index / sampleRate)))]).toEqual(expected)
-  expect(samples.length / sampleRate).toBeCloseTo(8, 1)
+  const { length, sampleRate, read } = openWav(wav.path)
+  const seconds = [...Array(8).keys()]
+  const isLoud = (sec: number) =>
+    read(sec * sampleRate, (sec + 1) * sampleRate).some((sample) => sample > 0.2)
+  expect(seconds.filter(isLoud)).toEqual(expected)
+  expect(length / sampleRate).toBeCloseTo(seconds.length, 1)
 })
 
 test('recordings that stop at the same moment are kept and cleaned up apart', async () => {

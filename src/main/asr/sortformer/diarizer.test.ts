@@ -4,7 +4,7 @@ import { expect, test } from 'vitest'
 import { writeDiarModel } from '../../../../test/support/generatedModels/diarModel.ts'
 import { writeSpeechWav } from '../../../../test/support/generatedModels/speechWav.ts'
 import { tempDir } from '../../../../test/support/tempDir.ts'
-import { readWav } from '../wav.ts'
+import { openWav } from '../wav.ts'
 import { createSortformerDiarizer } from './diarizer.ts'
 import { probsToSegments } from './segments.ts'
 
@@ -31,23 +31,23 @@ test('finds overlapping voices, also on the edge of a chunk, until it is release
     { at: 1.2, voice: 0, text: 'hello' },
     { at: 27, voice: 7, text: 'да' },
   ]
-  const { samples } = readWav(
-    writeSpeechWav(path.join(dir, 'a.wav'), script, { durationSec: 31.05 }),
-  )
+  const wav = openWav(writeSpeechWav(path.join(dir, 'a.wav'), script, { durationSec: 31.05 }))
 
-  expect(await diarizer.process(samples, 16_000)).toEqual(
+  expect(await diarizer.process(wav)).toEqual(
     script.map(({ at, voice }) => ({
       start: expect.closeTo(at, 1),
       end: expect.closeTo(at + 0.32, 1),
       speaker: voice,
     })),
   )
-  expect(await diarizer.process(new Float32Array(100), 16_000)).toEqual([])
-  await expect(diarizer.process(samples, 44_100)).rejects.toThrow('expects 16000 Hz, got 44100')
+  expect(await diarizer.process({ ...wav, length: 100 })).toEqual([])
+  await expect(diarizer.process({ ...wav, sampleRate: 44_100 })).rejects.toThrow(
+    'expects 16000 Hz, got 44100',
+  )
 
   await diarizer.release()
   await diarizer.release()
-  await expect(diarizer.process(samples, 16_000)).rejects.toThrow('already released')
+  await expect(diarizer.process(wav)).rejects.toThrow('already released')
 })
 
 test.each([

@@ -1,19 +1,19 @@
 import fs from 'node:fs'
 import path from 'node:path'
 import type { DiarSegment } from '../records.ts'
+import type { Wav } from '../wav.ts'
 import { HIDDEN_SIZE, SUBSAMPLING } from './cacheConfig.ts'
 import { runChunkLoop } from './chunkLoop.ts'
-import { createMelBank, logMel, N_MELS, numMelFrames, SAMPLE_RATE } from './features.ts'
+import { createMelBank, HOP, logMel, N_MELS, numMelFrames, SAMPLE_RATE } from './features.ts'
 import { probsToSegments } from './segments.ts'
 import { createSortformerSessions, type SortformerSessions } from './sessions.ts'
 
+/** How many frames to either side a frame's values depend on. */
+const REACH = 2
+
 export interface SortformerDiarizer {
   /** Who speaks when in 16 kHz mono audio. One call at a time. */
-  process(
-    samples: Float32Array,
-    sampleRate: number,
-    onProgress?: (fraction: number) => void,
-  ): Promise<DiarSegment[]>
+  process(wav: Wav, onProgress?: (fraction: number) => void): Promise<DiarSegment[]>
   release(): Promise<void>
 }
 
@@ -29,7 +29,7 @@ function buildSortformerDiarizer(
   let isReleased = false
 
   return {
-    async process(samples, sampleRate, onProgress) {
+    async process({ sampleRate, length, read }, onProgress) {
       if (isReleased) throw new Error('Sortformer diarizer already released')
       if (sampleRate !== SAMPLE_RATE) {
         throw new Error(
@@ -39,10 +39,17 @@ function buildSortformerDiarizer(
 
       // Features exist only for the chunk at hand; those of an hour would take 184 MB.
       const embed = (start: number, end: number) => {
-        const features = logMel(samples, bank, start * SUBSAMPLING, end * SUBSAMPLING)
+        const first = Math.max(0, start * SUBSAMPLING - REACH)
+        const samples = read(first * HOP, (end * SUBSAMPLING + REACH) * HOP)
+        const features = logMel(
+          samples,
+          bank,
+          start * SUBSAMPLING - first,
+          end * SUBSAMPLING - first,
+        )
         return sessions.embed(features, features.length / N_MELS)
       }
-      const numFrames = numMelFrames(samples.length)
+      const numFrames = numMelFrames(length)
       const deps = { embed, step: sessions.step, silence, onProgress }
       return probsToSegments(await runChunkLoop(numFrames, deps), numFrames)
     },

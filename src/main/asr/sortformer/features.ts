@@ -108,7 +108,7 @@ function bandEnergy(power: Float64Array, { weights, lo, hi }: MelBank, band: num
 
 /**
  * 128 log-mel values for each frame from `startFrame` up to `endFrame`, as far as the signal goes.
- * `samples` is the whole signal, so a frame's values do not depend on the range that was asked for.
+ * A frame's values depend on `samples` around it, and not on the range that was asked for.
  */
 export function logMel(
   samples: Float32Array,

@@ -1,5 +1,7 @@
+import { freeNativeMemory } from '../collectGarbage.ts'
 import type { WordTs } from '../records.ts'
-import type { RecognitionResult, SherpaRecognizer } from './recognizer.ts'
+import type { Wav } from '../wav.ts'
+import type { RecognitionResult, SherpaRecognizer, Waveform } from './recognizer.ts'
 
 // The encoder's memory grows with the square of the window: about 1.7 GB at 30 s. Longer windows
 // can abort the process while a video call runs, so measure under load before raising this.
@@ -30,35 +32,34 @@ export function tokensToWords(result: RecognitionResult, offsetSec: number): Wor
   })
 }
 
-/** Decodes a recording window by window. Nothing is stitched across a window's edge. */
-export function transcribeSamplesWithWords(
+function recognizeWindow(recognizer: SherpaRecognizer, audio: Waveform): RecognitionResult {
+  const stream = recognizer.createStream()
+  stream.acceptWaveform(audio)
+  recognizer.decode(stream)
+  return recognizer.getResult(stream)
+}
+
+/** Decodes a recording, or a stretch of it, window by window. Nothing is stitched across a window's edge. */
+export async function transcribeWithWords(
   recognizer: SherpaRecognizer,
-  samples: Float32Array,
-  sampleRate: number,
-): { text: string; words: WordTs[] } {
+  wav: Wav,
+  from = 0,
+  to = wav.length,
+): Promise<{ text: string; words: WordTs[] }> {
+  const { sampleRate } = wav
   const windowLength = Math.floor(MAX_CHUNK_SEC * sampleRate)
   if (windowLength < 1) throw new Error(`Cannot recognise audio sampled at ${sampleRate} Hz`)
 
   const texts: string[] = []
   const words: WordTs[] = []
-  for (let start = 0; start < samples.length; start += windowLength) {
-    const window = samples.subarray(start, start + windowLength)
-    if (window.length / sampleRate < MIN_CHUNK_SEC) break
+  for (let start = from; start < to; start += windowLength) {
+    const samples = wav.read(start, Math.min(start + windowLength, to))
+    if (samples.length / sampleRate < MIN_CHUNK_SEC) break
 
-    const stream = recognizer.createStream()
-    stream.acceptWaveform({ samples: window, sampleRate })
-    recognizer.decode(stream)
-    const result = recognizer.getResult(stream)
+    const result = recognizeWindow(recognizer, { samples, sampleRate })
+    await freeNativeMemory()
     texts.push(result.text.trim())
-    words.push(...tokensToWords(result, start / sampleRate))
+    words.push(...tokensToWords(result, (start - from) / sampleRate))
   }
   return { text: texts.filter(Boolean).join(' '), words }
-}
-
-export function transcribeSamples(
-  recognizer: SherpaRecognizer,
-  samples: Float32Array,
-  sampleRate: number,
-): string {
-  return transcribeSamplesWithWords(recognizer, samples, sampleRate).text
 }

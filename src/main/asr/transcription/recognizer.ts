@@ -1,7 +1,6 @@
 import { createRequire } from 'node:module'
 import path from 'node:path'
 import { ASR_NUM_THREADS } from '../threadBudget.ts'
-import type { Wav } from '../wav.ts'
 
 /** What the recognizer heard in one window. Times are in seconds from the window's start. */
 export interface RecognitionResult {
@@ -13,8 +12,13 @@ export interface RecognitionResult {
   words?: number[]
 }
 
+export interface Waveform {
+  samples: Float32Array
+  sampleRate: number
+}
+
 interface SherpaStream {
-  acceptWaveform(audio: Wav): void
+  acceptWaveform(audio: Waveform): void
 }
 
 export interface SherpaRecognizer {

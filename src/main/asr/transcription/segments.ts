@@ -4,7 +4,7 @@ import { paletteColor } from '../../../shared/meetings/palette.ts'
 import type { DiarSegment, WordTs } from '../records.ts'
 import type { Wav } from '../wav.ts'
 import { applyCorrections, type Corrections } from './corrections.ts'
-import { transcribeSamples } from './decode.ts'
+import { transcribeWithWords } from './decode.ts'
 import type { SherpaRecognizer } from './recognizer.ts'
 import { finalWordSpeakers, toRuns } from './speakerLabels.ts'
 import { mergeAdjacentSegments } from './turns.ts'
@@ -15,7 +15,8 @@ interface Utterance {
   text: string
 }
 
-interface BuildSegmentsParams extends Wav {
+interface BuildSegmentsParams {
+  wav: Wav
   diarSegments: readonly DiarSegment[]
   recognizer: SherpaRecognizer
   corrections: Corrections
@@ -50,17 +51,18 @@ export function assignSpeakers(
 }
 
 /** The costly way, for audio that gave no timed words: recognises every turn by itself. */
-export function buildSegments(params: BuildSegmentsParams): Segment[] {
-  const { samples, sampleRate, diarSegments, recognizer, corrections } = params
-  const wholeRecording = { start: 0, end: samples.length / sampleRate, speaker: 0 }
+export async function buildSegments(params: BuildSegmentsParams): Promise<Segment[]> {
+  const { wav, diarSegments, recognizer, corrections } = params
+  const wholeRecording = { start: 0, end: wav.length / wav.sampleRate, speaker: 0 }
   const turns = diarSegments.length > 0 ? mergeAdjacentSegments(diarSegments) : [wholeRecording]
 
-  const utterances = turns.map(({ start, end, speaker }) => {
-    const first = Math.max(0, Math.floor(start * sampleRate))
-    const stretch = samples.subarray(first, Math.max(first, Math.ceil(end * sampleRate)))
-    const text = transcribeSamples(recognizer, stretch, sampleRate)
-    return { label: speaker, startSec: start, text }
-  })
+  const utterances: Utterance[] = []
+  for (const { start, end, speaker } of turns) {
+    const first = Math.max(0, Math.floor(start * wav.sampleRate))
+    const last = Math.ceil(end * wav.sampleRate)
+    const { text } = await transcribeWithWords(recognizer, wav, first, last)
+    utterances.push({ label: speaker, startSec: start, text })
+  }
   return toSegments(utterances, corrections)
 }
 

@@ -40,45 +40,48 @@ function setUp({ withTimestamps = true } = {}) {
   }
 }
 
-test.each([true, false])('corrects within a turn only (timed words: %s)', (withTimestamps) => {
-  const { transcriber, wav } = setUp({ withTimestamps })
-  expect(lines(transcriber.assign('m1', wav, TURNS, null))).toEqual([
-    'g1 s1 00:01 привет коллеги обсудим бюджет проекта',
-    'g2 s2 00:04 да v2.0 в пятницу',
-    'g3 s1 00:07 хорошо нужно проверить сроки спасибо',
-  ])
-})
+test.each([true, false])(
+  'corrects within a turn only (timed words: %s)',
+  async (withTimestamps) => {
+    const { transcriber, wav } = setUp({ withTimestamps })
+    expect(lines(await transcriber.assign('m1', wav, TURNS, null))).toEqual([
+      'g1 s1 00:01 привет коллеги обсудим бюджет проекта',
+      'g2 s2 00:04 да v2.0 в пятницу',
+      'g3 s1 00:07 хорошо нужно проверить сроки спасибо',
+    ])
+  },
+)
 
-test('the words of a recognition serve one speaker join of the same meeting', () => {
+test('the words of a recognition serve one speaker join of the same meeting', async () => {
   const { transcriber, wav, decodes } = setUp()
-  const meeting = transcriber.transcribeOnly(wav, {})
-  transcriber.transcribeExisting(wav, 'saved')
+  const meeting = await transcriber.transcribeOnly(wav, {})
+  await transcriber.transcribeExisting(wav, 'saved')
 
-  transcriber.assign(meeting.id, 'not read', TURNS, null)
-  transcriber.assign('saved', 'not read', TURNS, null)
+  await transcriber.assign(meeting.id, 'not read', TURNS, null)
+  await transcriber.assign('saved', 'not read', TURNS, null)
   expect(decodes()).toBe(2)
-  transcriber.assign(meeting.id, wav, TURNS, null)
+  await transcriber.assign(meeting.id, wav, TURNS, null)
   expect(decodes()).toBe(3)
 })
 
-test('forgets words after five minutes, and those of the ninth meeting back', () => {
+test('forgets words after five minutes, and those of the ninth meeting back', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   onTestFinished(() => void vi.useRealTimers())
   const { transcriber, wav, decodes } = setUp()
-  const isRemembered = (meetingId: string) => {
+  const isRemembered = async (meetingId: string) => {
     const before = decodes()
-    transcriber.assign(meetingId, wav, TURNS, null)
+    await transcriber.assign(meetingId, wav, TURNS, null)
     return decodes() === before
   }
-  for (const id of 'abcdefghi') transcriber.transcribeExisting(wav, id)
+  for (const id of 'abcdefghi') await transcriber.transcribeExisting(wav, id)
 
   vi.advanceTimersByTime(300_000)
-  expect([isRemembered('a'), isRemembered('b')]).toEqual([false, true])
+  expect([await isRemembered('a'), await isRemembered('b')]).toEqual([false, true])
   vi.advanceTimersByTime(1)
-  expect(isRemembered('c')).toBe(false)
+  expect(await isRemembered('c')).toBe(false)
 })
 
-test('without timed words, a turn folded into a longer one loses none of the speech', () => {
+test('without timed words, a turn folded into a longer one loses none of the speech', async () => {
   const { transcriber, wav } = setUp({ withTimestamps: false })
   const turns = [
     { start: 1.5, end: 2, speaker: 1 },
@@ -86,17 +89,17 @@ test('without timed words, a turn folded into a longer one loses none of the spe
     { start: 6, end: 6.001, speaker: 4 },
     { start: 20, end: 21, speaker: 4 },
   ]
-  expect(lines(transcriber.assign('m1', wav, turns, 1))).toEqual([
+  expect(lines(await transcriber.assign('m1', wav, turns, 1))).toEqual([
     'g1 s1 00:01 привет коллеги обсудим бюджет проекта',
   ])
-  expect(lines(transcriber.transcribeExisting(wav, 'm1'))).toEqual([
+  expect(lines(await transcriber.transcribeExisting(wav, 'm1'))).toEqual([
     expect.stringMatching(/^g1 s1 00:00 привет .+ спасибо$/),
   ])
 })
 
-test('refuses a ceiling above the most participants a meeting can have', () => {
+test('refuses a ceiling above the most participants a meeting can have', async () => {
   const { transcriber, wav } = setUp()
-  expect(() => transcriber.assign('m1', wav, TURNS, 9)).toThrow(
+  await expect(transcriber.assign('m1', wav, TURNS, 9)).rejects.toThrow(
     'assign: ceiling 9 exceeds MAX_PARTICIPANTS 8',
   )
 })

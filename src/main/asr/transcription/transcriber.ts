@@ -9,9 +9,9 @@ import type {
   TranscribedAudio,
   WordTs,
 } from '../records.ts'
-import { readWav } from '../wav.ts'
+import { openWav } from '../wav.ts'
 import { type Corrections, loadCorrections } from './corrections.ts'
-import { transcribeSamplesWithWords } from './decode.ts'
+import { transcribeWithWords } from './decode.ts'
 import { createRecognizer, type SherpaRecognizer } from './recognizer.ts'
 import { assignSpeakers, buildSegments, buildSpeakers } from './segments.ts'
 import { foldToCeiling } from './speakerLabels.ts'
@@ -32,7 +32,7 @@ function foldTurns(diarSegments: DiarSegment[], ceiling: number | null): DiarSeg
   )
 }
 
-/** The speech pipeline of the recognition worker. Every call blocks until it is done. */
+/** The speech pipeline of the recognition worker. One call at a time. */
 export class Transcriber {
   readonly #recognizer: SherpaRecognizer
   readonly #corrections: Corrections
@@ -44,27 +44,31 @@ export class Transcriber {
   }
 
   /** A new meeting that began at `start`, with everything said given to one speaker. */
-  transcribeOnly(wavPath: string, request: NewMeetingRequest, start = new Date()): Meeting {
-    const { words, transcript } = this.#recognise(wavPath, [], null)
+  async transcribeOnly(
+    wavPath: string,
+    request: NewMeetingRequest,
+    start = new Date(),
+  ): Promise<Meeting> {
+    const { words, transcript } = await this.#recognise(wavPath, [], null)
     const meeting = buildMeeting(request, start, transcript)
     this.#wordCache.store(meeting.id, words)
     return { ...meeting, participantCount: request.participantCount }
   }
 
   /** The single-speaker transcript of a meeting that was saved with its audio only. */
-  transcribeExisting(wavPath: string, meetingId: string): TranscribedAudio {
-    const { words, transcript } = this.#recognise(wavPath, [], null)
+  async transcribeExisting(wavPath: string, meetingId: string): Promise<TranscribedAudio> {
+    const { words, transcript } = await this.#recognise(wavPath, [], null)
     this.#wordCache.store(meetingId, words)
     return transcript
   }
 
   /** Joins speaker turns to a meeting's words, which are recognised again only if forgotten. */
-  assign(
+  async assign(
     meetingId: string,
     wavPath: string,
     turns: DiarSegment[],
     ceiling: number | null,
-  ): DiarizationResult {
+  ): Promise<DiarizationResult> {
     if (ceiling !== null && ceiling > MAX_PARTICIPANTS) {
       throw new Error(`assign: ceiling ${ceiling} exceeds MAX_PARTICIPANTS ${MAX_PARTICIPANTS}`)
     }
@@ -72,29 +76,29 @@ export class Transcriber {
     return withSpeakers(
       words
         ? assignSpeakers(words, turns, this.#corrections, ceiling)
-        : this.#recognise(wavPath, turns, ceiling).transcript.segments,
+        : (await this.#recognise(wavPath, turns, ceiling)).transcript.segments,
     )
   }
 
-  #recognise(
+  async #recognise(
     wavPath: string,
     turns: DiarSegment[],
     ceiling: number | null,
-  ): { words: WordTs[]; transcript: TranscribedAudio } {
+  ): Promise<{ words: WordTs[]; transcript: TranscribedAudio }> {
     const recognizer = this.#recognizer
     const corrections = this.#corrections
-    const wav = readWav(wavPath)
-    const { words } = transcribeSamplesWithWords(recognizer, wav.samples, wav.sampleRate)
-    const segments =
-      words.length > 0
-        ? assignSpeakers(words, turns, corrections, ceiling)
-        : buildSegments({
-            ...wav,
-            diarSegments: foldTurns(turns, ceiling),
-            recognizer,
-            corrections,
-          })
-    const durationMin = wholeMinutes(wav.samples.length / wav.sampleRate)
-    return { words, transcript: { ...withSpeakers(segments), durationMin } }
+    const wav = openWav(wavPath)
+    try {
+      const { words } = await transcribeWithWords(recognizer, wav)
+      const diarSegments = foldTurns(turns, ceiling)
+      const segments =
+        words.length > 0
+          ? assignSpeakers(words, turns, corrections, ceiling)
+          : await buildSegments({ wav, diarSegments, recognizer, corrections })
+      const durationMin = wholeMinutes(wav.length / wav.sampleRate)
+      return { words, transcript: { ...withSpeakers(segments), durationMin } }
+    } finally {
+      wav.close()
+    }
   }
 }

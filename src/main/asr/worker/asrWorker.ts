@@ -10,33 +10,33 @@ lowerOwnPriority()
 const parent = connectToParent()
 let transcriber: Transcriber | undefined
 
-function runJob(job: AsrJob): WorkerOut {
+async function runJob(job: AsrJob): Promise<WorkerOut> {
   if (!transcriber) throw new Error('asrWorker: received a job before init')
 
   const { jobId, wavPath } = job
   switch (job.kind) {
     case 'transcribe': {
       const start = new Date(job.nowMs ?? Date.now())
-      const meeting = transcriber.transcribeOnly(wavPath, job.req, start)
+      const meeting = await transcriber.transcribeOnly(wavPath, job.req, start)
       return { kind: 'transcribed', jobId, meeting }
     }
     case 'transcribeExisting': {
-      const result = transcriber.transcribeExisting(wavPath, job.meetingId)
+      const result = await transcriber.transcribeExisting(wavPath, job.meetingId)
       return { kind: 'transcribedExisting', jobId, result }
     }
     case 'assign': {
-      const result = transcriber.assign(job.meetingId, wavPath, job.diarSegments, job.ceiling)
+      const result = await transcriber.assign(job.meetingId, wavPath, job.diarSegments, job.ceiling)
       return { kind: 'assigned', jobId, result }
     }
   }
 }
 
-parent.onMessage((message) => {
+parent.onMessage(async (message) => {
   // Only our own host can write to this port.
   const request = message as WorkerIn
   try {
     if (request.kind === 'init') transcriber = new Transcriber(request)
-    else parent.post(runJob(request))
+    else parent.post(await runJob(request))
   } catch (error) {
     parent.post(errorReply(request, error))
   }

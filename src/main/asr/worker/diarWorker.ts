@@ -2,7 +2,7 @@
 
 import { connectToParent } from '../../shell/workerPort.ts'
 import { createSortformerDiarizer, type SortformerDiarizer } from '../sortformer/diarizer.ts'
-import { readWav } from '../wav.ts'
+import { openWav } from '../wav.ts'
 import { lowerOwnPriority } from './priority.ts'
 import { type DiarJob, type DiarWorkerIn, type DiarWorkerOut, errorReply } from './protocol.ts'
 
@@ -17,11 +17,15 @@ async function diarize({ jobId, wavPath }: DiarJob): Promise<void> {
   if (!diarizer) throw new Error('diarWorker: received a job before init')
 
   const loaded = await diarizer
-  const { samples, sampleRate } = readWav(wavPath)
-  const segments = await loaded.process(samples, sampleRate, (progress) =>
-    reply({ kind: 'progress', jobId, progress }),
-  )
-  reply({ kind: 'diarized', jobId, segments })
+  const wav = openWav(wavPath)
+  try {
+    const segments = await loaded.process(wav, (progress) =>
+      reply({ kind: 'progress', jobId, progress }),
+    )
+    reply({ kind: 'diarized', jobId, segments })
+  } finally {
+    wav.close()
+  }
 }
 
 parent.onMessage(async (message) => {
