@@ -42,7 +42,7 @@ export async function prepareCapture(
     devices.getDisplayMedia = async (request) => {
       hasLoopback = Boolean(request?.video)
       if (request?.video || verdict === 'unknown') {
-        return opened(await real.getDisplayMedia.call(devices, { ...request, audio }))
+        return opened(await real.getDisplayMedia.call(devices, request))
       }
       const { stream } = new AudioContext().createMediaStreamDestination()
       if (verdict === 'denied') for (const track of stream.getTracks()) track.stop()
@@ -93,7 +93,7 @@ export async function stopRecording(page: Page): Promise<void> {
 
 /** Waits for the meeting with this title to be stored in the given state. */
 export async function waitForMeeting(
-  { bridge }: RunningKelo,
+  { bridge }: Pick<RunningKelo, 'bridge'>,
   expected: Partial<Meeting> & { title: string },
 ): Promise<Meeting> {
   const find = async () =>

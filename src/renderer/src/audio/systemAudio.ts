@@ -19,9 +19,13 @@ export function stopTracks(stream: MediaStream): void {
   for (const track of stream.getTracks()) track.stop()
 }
 
+/** A bare `true` would treat the sound as a microphone's, and turn it down until no word is left. */
+const UNPROCESSED = { echoCancellation: false, noiseSuppression: false, autoGainControl: false }
+
 async function requestSystemAudioStream(): Promise<MediaStream | undefined> {
   // Windows hands out the loopback device only together with a screen, which nobody reads.
-  const stream = await navigator.mediaDevices.getDisplayMedia({ audio: true, video: isWindows() })
+  const request = { audio: UNPROCESSED, video: isWindows() }
+  const stream = await navigator.mediaDevices.getDisplayMedia(request)
   for (const track of stream.getVideoTracks()) track.stop()
   return stream.getAudioTracks().length > 0 ? stream : undefined
 }
