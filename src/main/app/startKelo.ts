@@ -23,10 +23,16 @@ import { runWhenReady } from './ready.ts'
 import { createRecordingWatch } from './recordingWatch.ts'
 import { PRIVILEGED_SCHEMES } from './schemes/privileges.ts'
 
+/**
+ * The application's name until it is ready, by when the key of all stored secrets has been named
+ * after it. That key must not change with the system's language, as the name that is shown does.
+ */
+const KEYCHAIN_NAME = 'Kelo'
+
 /** What has to be settled before anything reads a path, and before the shell is ready. */
 function prepareProcess(shell: Shell, env: Environment): Diagnostics {
-  const { program, paths, machine } = shell
-  program.setName(displayNameForLanguages(machine.preferredLanguages()))
+  const { program, paths } = shell
+  program.setName(KEYCHAIN_NAME)
   paths.setUserData(userDataFolder(env, paths.appData))
   if (isIsolatedRun(env)) program.disableHardwareAcceleration()
   const diagnostics = setupDiagnostics(shell)
@@ -93,6 +99,7 @@ export async function startKelo(shell: Shell, env: Environment, build: BuildSett
     const frame = createFrame(shell, env)
     if (!(await shell.lifecycle.claimSingleInstance())) return shell.lifecycle.quit()
     await shell.lifecycle.whenReady()
+    shell.program.setName(displayNameForLanguages(shell.machine.preferredLanguages()))
     await runWhenReady({ ...frame, env, build, diagnostics })
   } catch (error) {
     failToStart(shell, diagnostics, error)
