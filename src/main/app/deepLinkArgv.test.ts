@@ -11,7 +11,7 @@ test.each([
   [['--flag=/a.mp3', '/b.mp3', '/c.mp3'], false, file('/b.mp3')],
   [['calls/a.mp3'], false, file('/home/user/calls/a.mp3')],
   [['https://example.com/a.mp3', 'kelox://open'], false, undefined],
-  [['/checkout'], true, undefined],
+  [['--no-sandbox', '/checkout'], true, undefined],
   [['/checkout', 'kelo://open'], true, link],
 ])('%j (development launch: %s)', (args, isDefaultApp, request) => {
   const launch = { argv: ['kelo', ...args], workingDirectory: '/home/user' }

@@ -10,9 +10,10 @@ function isDeepLink(arg: string): boolean {
   return URL.parse(arg)?.protocol === `${LINK_SCHEME}:`
 }
 
-/** Without the executable, a development launch's application folder, and any switch. */
-function payloadArgs(argv: string[], isDefaultApp: boolean): string[] {
-  return argv.slice(isDefaultApp ? 2 : 1).filter((arg) => !arg.startsWith('-'))
+/** Without the executable, any switch, and a development launch's application folder. */
+function payloadArgs([_executable, ...args]: string[], isDefaultApp: boolean): string[] {
+  // Switches may stand before that folder, and a second launch always comes with them in front.
+  return args.filter((arg) => !arg.startsWith('-')).slice(isDefaultApp ? 1 : 0)
 }
 
 export type LaunchRequest = { kind: 'link' } | { kind: 'file'; filePath: string }
