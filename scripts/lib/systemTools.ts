@@ -32,6 +32,13 @@ export function findChromium(): string | undefined {
   )
 }
 
+interface ToolSource {
+  find(): string | undefined
+  /** How to install it elsewhere than on Debian, unless it serves Linux alone. */
+  darwin?: string
+  win32?: string
+}
+
 /** By their Debian package names. */
 const TOOLS = {
   ffmpeg: {
@@ -54,7 +61,12 @@ const TOOLS = {
     darwin: 'brew install espeak-ng',
     win32: 'winget install eSpeak-NG.eSpeak-NG',
   },
-}
+  xvfb: { find: () => findProgram('Xvfb') },
+  pulseaudio: { find: () => findProgram('pulseaudio') },
+  'pulseaudio-utils': { find: () => findProgram('paplay') },
+  dbus: { find: () => findProgram('dbus-daemon') },
+  'gnome-keyring': { find: () => findProgram('gnome-keyring-daemon') },
+} satisfies Record<string, ToolSource>
 
 type Tool = keyof typeof TOOLS
 
@@ -79,14 +91,13 @@ function installWithApt(tools: Tool[]): void {
 }
 
 function installCommand(tool: Tool): string {
-  const { platform } = process
-  return platform === 'darwin' || platform === 'win32'
-    ? TOOLS[tool][platform]
-    : `sudo apt-get install ${tool}`
+  const { darwin, win32 }: ToolSource = TOOLS[tool]
+  const elsewhere = { darwin, win32 }[process.platform as string]
+  return elsewhere ?? `sudo apt-get install ${tool}`
 }
 
 /** Installs what is missing where that is possible, else says how to. True when all are there. */
-export function ensureSystemTools(tools: Tool[]): boolean {
+export function ensureSystemTools(tools: readonly Tool[]): boolean {
   const missing = () => tools.filter((tool) => !TOOLS[tool].find())
   if (missing().length > 0 && findProgram('apt-get')) installWithApt(missing())
   for (const tool of missing())

@@ -39,7 +39,8 @@ export interface LaunchOptions
   cwd?: string
 }
 
-const RETURNING_GUEST: PersistedSettings = {
+/** Past the setup and the first steps, with an empty library. */
+export const RETURNING_GUEST: PersistedSettings = {
   onboardingDone: true,
   authSkipped: true,
   demoDecided: true,
@@ -56,10 +57,10 @@ const BUILD: BuildSettings = {
   partnershipUrl: 'https://partners.example.com/kelo',
 }
 
-type Bridge = { [Name in keyof PageObjects]: Remote<PageObjects[Name]> }
+export type Bridge = { [Name in keyof PageObjects]: Remote<PageObjects[Name]> }
 
 /** Calls the page's bridge objects from the test. Arguments and results are plain data. */
-function bridgeOf(page: Page): Bridge {
+export function bridgeOf(page: Page): Bridge {
   const proxy = <T>(member: (name: string) => unknown) =>
     new Proxy({}, { get: (_, name) => member(String(name)) }) as T
 

@@ -64,7 +64,7 @@ export function seedDocument(
 /** Opens a meeting on its transcript, as a notification or the tray does. */
 export async function openMeeting(
   page: Page,
-  { host }: RunningKelo,
+  { host }: { host: Pick<RunningKelo['host'], 'push'> },
   { id, title }: Pick<Meeting, 'id' | 'title'>,
 ) {
   await expect(mainScreen(page)).toBeVisible()

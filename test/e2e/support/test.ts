@@ -20,7 +20,7 @@ interface Fixtures {
   faults: { tolerate(pattern: RegExp): void }
 }
 
-const MAIN_PROCESS_FAULT = /^Kelo diag: (uncaughtException|unhandledRejection).*$/gm
+export const MAIN_PROCESS_FAULT = /^Kelo diag: (uncaughtException|unhandledRejection).*$/gm
 
 export const test = base.extend<Fixtures>({
   // biome-ignore lint/correctness/noEmptyPattern: Playwright reads a fixture's needs from this pattern.

@@ -1,0 +1,97 @@
+import fs from 'node:fs'
+import type { Menu } from 'electron'
+import { importDialog } from '../e2e/support/imports.ts'
+import { pressRecord, recordedSec, recordingScreen, recordUntil } from '../e2e/support/recording.ts'
+import { writeSampleRecording } from '../support/generatedModels/speechWav.ts'
+import type { RunningKelo } from './support/installation.ts'
+import { expect, test } from './support/test.ts'
+
+declare global {
+  /** What the tray shows, in the main process. */
+  var trayMenu: Menu | undefined
+}
+
+const isVisible = ({ app }: RunningKelo) =>
+  app.evaluate(({ BrowserWindow }) => BrowserWindow.getAllWindows()[0]?.isVisible())
+
+const closeWindow = ({ app }: RunningKelo) =>
+  app.evaluate(({ BrowserWindow }) => BrowserWindow.getAllWindows()[0]?.close())
+
+const trayLabels = ({ app }: RunningKelo) =>
+  app.evaluate(() => globalThis.trayMenu?.items.map(({ label }) => label) ?? [])
+
+async function chooseFromTray(kelo: RunningKelo, label: string): Promise<void> {
+  await expect.poll(() => trayLabels(kelo)).toContain(label)
+  await kelo.app.evaluate(
+    (_, wanted) => globalThis.trayMenu?.items.find((item) => item.label === wanted)?.click(),
+    label,
+  )
+}
+
+test('a meeting is recorded from the tray while the window stays hidden', async ({
+  desktop,
+  kelo,
+}) => {
+  const app = await kelo.launch({ hasTray: true })
+  await app.page.locator('[data-coach=record]').waitFor()
+  await closeWindow(app)
+  await chooseFromTray(app, 'Начать запись')
+  await expect.poll(() => trayLabels(app)).toContain('Пауза')
+  await desktop.play(writeSampleRecording(kelo.scratch('call.wav')), 'meeting')
+  await chooseFromTray(app, 'Остановить и расшифровать')
+
+  await expect
+    .poll(() => app.bridge.kelo.listMeetings())
+    .toMatchObject([{ diarizationStatus: 'done', segments: { length: 3 } }])
+  expect(await isVisible(app)).toBe(false)
+})
+
+test('a quit while recording asks first, and discards the recording only on a yes', async ({
+  kelo,
+}) => {
+  const { app, page } = await kelo.launch()
+  const answerWith = (response: number) =>
+    app.evaluate(({ app: electron, dialog }, button) => {
+      dialog.showMessageBox = async () => ({ response: button, checkboxChecked: false })
+      electron.quit()
+    }, response)
+
+  await pressRecord(page)
+  await expect(recordingScreen(page)).toBeVisible()
+  await answerWith(0)
+  await recordUntil(page, (await recordedSec(page)) + 1)
+
+  const exited = new Promise((resolve) => app.process().once('exit', resolve))
+  await answerWith(1)
+  expect(await exited).toBe(0)
+  expect(kelo.temporaryRecordings()).toEqual([])
+})
+
+test('a second launch brings the first one back, with the file that it was given', async ({
+  kelo,
+}) => {
+  const app = await kelo.launch()
+  await app.page.locator('[data-coach=record]').waitFor()
+  await closeWindow(app)
+  await expect.poll(() => isVisible(app)).toBe(false)
+
+  const note = kelo.scratch('План.md')
+  fs.writeFileSync(note, 'Сроки')
+  expect(await kelo.launchAgain(note)).toBe(0)
+
+  await expect.poll(() => isVisible(app)).toBe(true)
+  await expect(importDialog(app.page)).toContainText('План')
+})
+
+test('a sign-in outlasts a restart and a change of the system language', async ({
+  backend,
+  kelo,
+}) => {
+  const account = backend.addAccount({})
+  const first = await kelo.launch()
+  await first.bridge.kelo.login(account)
+  await first.app.close()
+
+  const { bridge } = await kelo.launch({ language: 'en' })
+  expect(await bridge.kelo.getAuth()).toMatchObject({ email: account.email })
+})

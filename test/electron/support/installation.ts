@@ -1,0 +1,87 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import fs from 'node:fs'
+import path from 'node:path'
+import { _electron as electron } from '@playwright/test'
+import { ROOT } from '../../../scripts/lib/project.ts'
+import { createSettings } from '../../../src/main/settings/settings.ts'
+import { bridgeOf, RETURNING_GUEST } from '../../e2e/support/kelo.ts'
+import { generatedModelsDir } from '../../support/generatedModels/modelsFolder.ts'
+
+const MENU_BAR = path.join(import.meta.dirname, 'menuBar.cjs')
+
+interface LaunchOptions {
+  /** Gives Kelo the tray that it has on a Mac. */
+  hasTray?: boolean
+  /** The language of the system. */
+  language?: string
+}
+
+/** One installation of Kelo, of a returning guest, on the desktop whose environment is given. */
+export function createInstallation(home: string, desktop: NodeJS.ProcessEnv, backendUrl: string) {
+  const processes: ChildProcess[] = []
+  let log = ''
+  const userData = path.join(home, '.config/kelo')
+  fs.mkdirSync(userData, { recursive: true })
+  createSettings(userData).patch(RETURNING_GUEST)
+
+  const executablePath = process.env.KELO_TEST_ELECTRON ?? ''
+  const env = { ...desktop, KELO_API_BASE_URL: backendUrl, KELO_MODELS_DIR: generatedModelsDir() }
+
+  return {
+    async launch({ hasTray = false, language = 'ru' }: LaunchOptions = {}) {
+      const hooks = hasTray ? ['-r', MENU_BAR] : []
+      const app = await electron.launch({
+        executablePath,
+        args: [...hooks, ROOT, '--password-store=gnome-libsecret'],
+        env: { ...env, LANGUAGE: language },
+      })
+      const main = app.process()
+      processes.push(main)
+      for (const stream of [main.stdout, main.stderr]) {
+        stream?.on('data', (text) => {
+          log += text
+        })
+      }
+      const page = await app.firstWindow()
+
+      return {
+        app,
+        page,
+        bridge: bridgeOf(page),
+        host: {
+          /** Sends a push as if the main process had. */
+          push: (channel: string, payload?: unknown) =>
+            app.evaluate(
+              ({ BrowserWindow }, [name, value]) =>
+                BrowserWindow.getAllWindows()[0]?.webContents.send(String(name), value),
+              [channel, payload],
+            ),
+        },
+      }
+    },
+
+    /** Starts the program once more, as a user does, and gives its exit code. */
+    async launchAgain(...args: string[]): Promise<number> {
+      const again = spawn(executablePath, ['--no-sandbox', ROOT, ...args], { env, stdio: 'ignore' })
+      const [exitCode] = await once(again, 'exit')
+      return exitCode
+    },
+
+    /** A path for a file of the test's own, removed with the installation. */
+    scratch: (name: string) => path.join(home, name),
+    /** The recordings that have not become meetings. */
+    temporaryRecordings(): string[] {
+      const folder = path.join(home, 'kelo-recordings')
+      return fs.existsSync(folder) ? fs.readdirSync(folder) : []
+    },
+    /** The output of every main process so far. */
+    log: () => log,
+    killAll(): void {
+      for (const main of processes) main.kill('SIGKILL')
+    },
+  }
+}
+
+export type Installation = ReturnType<typeof createInstallation>
+export type RunningKelo = Awaited<ReturnType<Installation['launch']>>
