@@ -3,7 +3,7 @@ import path from 'node:path'
 import type { Locator } from '@playwright/test'
 import { card } from '../library/screen.ts'
 import { expectAccessible } from '../support/accessibility.ts'
-import { mainScreen } from '../support/controls.ts'
+import { mainScreen, pressKeys } from '../support/controls.ts'
 import { openMeeting, seedDocument, seedMeeting, storedMeeting } from '../support/meetings.ts'
 import { expect, test } from '../support/test.ts'
 import { meetingScreen } from './screen.ts'
@@ -67,9 +67,18 @@ test('a meeting is split, corrected, filed and still so after a restart, then de
     await page.getByRole('menuitemradio', { name: 'Задача' }).click()
     await editor('Заметки').locator('.notes-block-text').click()
     await page.keyboard.type('Позвонить в банк')
+    await pressKeys(page, 'Enter', 'x', 'ArrowUp', 'End', 'Enter')
+    await button('Без типа').first().click()
+    await page.getByRole('menuitemradio', { name: 'Вопрос' }).click()
+    await editor('Заметки').locator('.notes-block-text').nth(1).click()
+    await page.keyboard.type('Кто')
+    await pressKeys(page, 'ArrowUp', 'Home', 'Shift+End', 'Delete', 'ArrowDown')
+    await page.keyboard.press('ControlOrMeta+z')
     await button('Копировать').click()
     await expect(button('Скопировано')).toBeVisible()
-    expect((await app.host.seen()).clipboard).toEqual([{ text: '- (задача) Позвонить в банк' }])
+    expect((await app.host.seen()).clipboard).toEqual([
+      { text: '- (задача) Позвонить в банк\n- (вопрос) Кто\n- x' },
+    ])
 
     await button('действия с записью').click()
     await expectAccessible(menuItem('Переименовать запись'))
@@ -93,7 +102,11 @@ test('a meeting is split, corrected, filed and still so after a restart, then de
   expect(await storedMeeting(again, meeting)).toMatchObject({
     project: 'Альфа',
     tags: ['финансы'],
-    notes: [{ text: 'Позвонить в банк', type: 'task' }],
+    notes: [
+      { text: 'Позвонить в банк', type: 'task' },
+      { text: 'Кто', type: 'question' },
+      { text: 'x' },
+    ],
   })
   expect(meetingFiles().join()).toMatch(/Анна: привет.*\n.*Спикер 3: .*пятницу\.? вечером/is)
 

@@ -95,10 +95,10 @@ export function setNoteType(id: string, type: NoteType | undefined): Command {
   }
 }
 
-/** Tidies up as the focus leaves: no empty notes, except one at the end to go on in. */
+/** As the focus leaves, an empty note at the end waits to be gone on in. */
 export function cleanupTransaction(state: EditorState, mintId: () => string): Transaction {
   const tr = state.tr.setMeta('addToHistory', false)
-  const [last, ...others] = blocksOf(state.doc).reverse()
+  const last = blocksOf(state.doc).at(-1)
 
   if (last && !isEmpty(last.node)) tr.insert(tr.doc.content.size, freshNote(mintId()))
   else if (last && !attrsOf(last.node).fresh) {
@@ -109,6 +109,5 @@ export function cleanupTransaction(state: EditorState, mintId: () => string): Tr
       fresh: true,
     })
   }
-  for (const { node, pos } of others) if (isEmpty(node)) tr.delete(pos, pos + node.nodeSize)
   return tr
 }

@@ -5,6 +5,7 @@ import { describeTextbox, loadDocument } from '../document.ts'
 import { cleanupTransaction, setNoteType } from './commands.ts'
 import { docToNotes, type Notes, type NotesEditorNote, notesEqual, notesToDoc } from './model.ts'
 import { notesPlugins } from './plugins.ts'
+import { LEFT_META } from './rules.ts'
 import { createNoteViews, type NoteSlots } from './views.ts'
 
 export interface NotesOptions {
@@ -63,6 +64,10 @@ export function mountNotes(
   const getNotes = () => (view.isDestroyed ? [] : docToNotes(view.state.doc))
   const draw = () => options().onDraw(noteViews.draw(view, options().placeholder))
 
+  /** A chip's menu is drawn elsewhere in the page, but a choice in it is still work on the notes. */
+  const isInUse = () =>
+    host.contains(document.activeElement) || host.querySelector('[aria-expanded="true"]') !== null
+
   function emit() {
     const notes = getNotes()
     if (notesEqual(notes, lastEmitted)) return
@@ -73,7 +78,7 @@ export function mountNotes(
   function receive(notes: Notes) {
     if (notes === received) return
     received = notes
-    if (host.contains(document.activeElement)) return
+    if (isInUse()) return
     if (notesEqual(notes, lastEmitted) || notesEqual(notes, getNotes())) return
     lastEmitted = notes
     loadDocument(view, notesToDoc(notes, mintId))
@@ -88,6 +93,9 @@ export function mountNotes(
 
   function onFocusOut({ relatedTarget }: FocusEvent) {
     if (relatedTarget instanceof Node && host.contains(relatedTarget)) return
+    // Switching to another program is no leaving either: it changes no active element.
+    if (isInUse()) return
+    view.dispatch(view.state.tr.setMeta(LEFT_META, true))
     const cleanup = cleanupTransaction(view.state, mintId)
     if (cleanup.docChanged) view.dispatch(cleanup)
     options().onBlur?.()

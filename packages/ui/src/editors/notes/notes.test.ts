@@ -12,7 +12,7 @@ import {
 } from './commands.ts'
 import { diffNotes } from './diffNotes.ts'
 import { docToNotes, type Notes, notesToDoc } from './model.ts'
-import { notesRulesPlugin, SYNC_META } from './rules.ts'
+import { LEFT_META, notesRulesPlugin, SYNC_META } from './rules.ts'
 
 const TERMS = { id: 'a', text: 'сроки QA', type: 'task', atSec: 130 } as const
 const BUDGET = { id: 'b', text: 'бюджет', type: 'question', atSec: 240 } as const
@@ -47,7 +47,10 @@ function open(notes: Notes, maxChars = 2500) {
     erase: () => apply(state.tr.deleteSelection()),
     paste: (text: string) => apply(pasteTransaction(state, text, maxChars)),
     sync: () => apply(state.tr.setMeta(SYNC_META, true)),
-    leave: () => apply(cleanupTransaction(state, mintId)),
+    leave() {
+      apply(state.tr.setMeta(LEFT_META, true))
+      apply(cleanupTransaction(state, mintId))
+    },
     blocks: () => state.doc.children.map((block) => block.textContent),
     notes: () => docToNotes(state.doc),
   }
@@ -129,6 +132,9 @@ test('an erased note starts anew, comes back by undo, and goes when the caret or
   editor.erase()
   editor.leave()
   expect(editor.blocks()).toEqual([''])
+
+  while (editor.press(undo));
+  expect(editor.notes()).toEqual([TERMS, BUDGET])
 })
 
 test.each([

@@ -6,6 +6,8 @@ import { attrsOf, docCharCount, isEmpty, type NoteAttrs } from './model.ts'
 
 /** Marks an empty change that makes the rules catch up after an input method's composition. */
 export const SYNC_META = 'notesSync'
+/** Marks an empty change that tells the rules that the user has left the editor. */
+export const LEFT_META = 'notesLeft'
 
 export interface NotesRules {
   maxChars(): number
@@ -43,8 +45,7 @@ function settleTimes(tr: Transaction, joined: boolean, rules: NotesRules) {
   }
 }
 
-function dropEmptyNotes(tr: Transaction) {
-  const caretIndex = tr.selection.$head.index(0)
+function dropEmptyNotes(tr: Transaction, caretIndex: number | undefined) {
   for (const { node, pos, index } of blocksOf(tr.doc).slice(0, -1).reverse()) {
     if (isEmpty(node) && index !== caretIndex) tr.delete(pos, pos + node.nodeSize)
   }
@@ -80,17 +81,20 @@ export function notesRulesPlugin(rules: NotesRules): Plugin {
     appendTransaction(batch, before, after) {
       const edited = batch.some((tr) => tr.docChanged)
       const synced = batch.some((tr) => tr.getMeta(SYNC_META))
-      if (!edited && !synced && before.selection.eq(after.selection)) return null
+      const left = batch.some((tr) => tr.getMeta(LEFT_META))
+      if (!edited && !synced && !left && before.selection.eq(after.selection)) return null
 
       const { tr } = after
       repairIds(tr, rules.mintId)
       if (!rules.isComposing()) {
         settleTimes(tr, after.doc.childCount < before.doc.childCount, rules)
-        dropEmptyNotes(tr)
+        // After an undo, a removal would leave the history's older changes in the wrong places.
+        if (!batch.some(isHistoryTransaction)) {
+          dropEmptyNotes(tr, left ? undefined : tr.selection.$head.index(0))
+        }
         const grew = docCharCount(after.doc) > docCharCount(before.doc)
         if (grew || synced) clipExcess(tr, rules.maxChars())
       }
-      if (!edited) tr.setMeta('addToHistory', false)
       return tr.docChanged ? tr : null
     },
   })

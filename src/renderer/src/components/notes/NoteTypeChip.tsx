@@ -3,7 +3,7 @@ import { NOTE_TYPES } from '@kelo/validation'
 import { type MouseEvent, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { useTranslation } from 'react-i18next'
-import { FixedMenu, type MenuCloseReason } from '../menus/FixedMenu.tsx'
+import { FixedMenu } from '../menus/FixedMenu.tsx'
 import { MenuItem } from '../menus/MenuItem.tsx'
 import './noteWidgets.css'
 
@@ -33,13 +33,14 @@ export function NoteTypeChip({ type, onChange, disabled }: NoteTypeChipProps) {
     setAnchor(anchor ? null : currentTarget.getBoundingClientRect())
   }
 
-  function close({ restoreFocus }: MenuCloseReason) {
+  // A press elsewhere takes the focus on from the chip, by which the editor learns that it is left.
+  function close() {
     setAnchor(null)
-    if (restoreFocus) chip.current?.focus({ preventScroll: true })
+    chip.current?.focus({ preventScroll: true })
   }
 
   function choose(choice: Choice) {
-    close({ restoreFocus: true })
+    close()
     if (choice !== current) onChange(choice === 'none' ? undefined : choice)
   }
 
