@@ -67,6 +67,7 @@ export function createSession({ tokenStore, onBeforeAuthChange }: SessionDeps): 
     } else {
       // What is left on disk is a spent token, or another account's.
       tokenStore.clear()
+      tokenStore.holdForThisRun(refreshToken)
     }
   }
 

@@ -21,6 +21,8 @@ export interface TokenStore {
   isAvailable(): boolean
   /** False when there is no encryption and nothing was written. Throws when the write fails. */
   store(refreshToken: string): boolean
+  /** Keeps a token that could not be stored, until it is cleared or another one is stored. */
+  holdForThisRun(refreshToken: string): void
   load(): Promise<LoadResult>
   clear(): void
   hasPersistedSession(): boolean
@@ -44,6 +46,7 @@ export function createTokenStore({
   const accountFile = path.join(userDataDir, 'account.bin')
   // A cleared token whose file would not go away must not bring its session back.
   let isTokenFileStale = false
+  let heldToken: string | null = null
 
   const hasPersistedSession = () => !isTokenFileStale && fs.existsSync(tokenFile)
   const isAvailable = () => canEncrypt(secrets)
@@ -59,6 +62,7 @@ export function createTokenStore({
   }
 
   function loadOnce(): LoadResult {
+    if (heldToken !== null) return { status: 'ok', token: heldToken }
     if (!hasPersistedSession()) return { status: 'empty' }
     const token = read(tokenFile, 'Kelo: keychain read failed')
     return token === null ? { status: 'unavailable' } : { status: 'ok', token }
@@ -72,7 +76,12 @@ export function createTokenStore({
       if (!isAvailable()) return false
       replaceFileSync(tokenFile, secrets.encrypt(refreshToken))
       isTokenFileStale = false
+      heldToken = null
       return true
+    },
+
+    holdForThisRun(refreshToken) {
+      heldToken = refreshToken
     },
 
     async load() {
@@ -85,6 +94,7 @@ export function createTokenStore({
     },
 
     clear() {
+      heldToken = null
       // The id goes first: a crash in between may leave a token without its id, never the reverse.
       remove(accountFile, 'Kelo: failed to clear stored account id')
       isTokenFileStale = !remove(tokenFile, 'Kelo: failed to clear stored refresh token')
