@@ -3,6 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { anAccount } from '../../../../../test/support/builders.ts'
 import { pageObjects, push } from '../../../../../test/support/page/fakePage.ts'
 import { lateAnswers } from '../../../../../test/support/page/lateAnswers.ts'
+import { startRecordingApp } from '../../../../../test/support/page/recordingApp.ts'
 import { settle, startApp } from '../../../../../test/support/page/startApp.tsx'
 import { gateOf } from '../../shell/gate.ts'
 
@@ -65,6 +66,22 @@ test.each<[string, (app: App) => unknown, object]>([
     templates: [],
     ...expected,
   })
+})
+
+test.each<[string, (actions: App['actions']) => unknown]>([
+  ['a sign-out', (actions) => actions.logout()],
+  ['a forced sign-out', () => push('kelo:authLoggedOut')],
+])('%s leaves a recording its screen until it stops', async (_, change) => {
+  const { actions, record, state, stopRecording, store } = await startRecordingApp()
+  store.set({ auth: anna, guestMode: false })
+  await record()
+  await change(actions)
+  expect([gateOf(state()), state().route]).toEqual([null, 'recording'])
+
+  actions.pauseRecording()
+  expect(gateOf(state())).toBeNull()
+  await stopRecording()
+  expect(gateOf(state())).toBe('signIn')
 })
 
 test('signing in again as the same account brings its templates back', async () => {

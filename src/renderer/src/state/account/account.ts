@@ -4,6 +4,7 @@ import { teardownOf } from '../../lib/teardown.ts'
 import type { LoginIntent, StoredState } from '../appState.ts'
 import { createLoaded } from '../loaded.ts'
 import type { ModuleDeps } from '../moduleDeps.ts'
+import { isCapturing } from '../recordingState.ts'
 import { mainHoldsSession, type Session } from './session.ts'
 
 type Patch = Partial<StoredState>
@@ -30,7 +31,6 @@ const SIGNED_IN: Patch = {
   projectFilter: null,
   loginIntent: null,
 }
-const SIGNED_OUT: Patch = { ...NOTHING_OPEN, route: 'login' }
 
 interface AccountDeps extends Pick<ModuleDeps, 'store' | 'kelo'> {
   session: Pick<Session, 'setLaunchRetryDone' | 'dropSessionFlag'>
@@ -39,6 +39,10 @@ interface AccountDeps extends Pick<ModuleDeps, 'store' | 'kelo'> {
 /** Who is signed in. A request that the service refuses rejects as it came, and changes nothing. */
 export function createAccount({ store, kelo, session }: AccountDeps) {
   const home = () => (store.get().onboardingDone ? 'library' : 'onboarding')
+  const signedOut = (): Patch => ({
+    ...NOTHING_OPEN,
+    route: isCapturing(store.get().recording.phase) ? 'recording' : 'login',
+  })
 
   const record = createLoaded<MeResponse>({
     load: kelo.refreshMe,
@@ -61,7 +65,7 @@ export function createAccount({ store, kelo, session }: AccountDeps) {
 
   function onSessionEnded(): void {
     session.setLaunchRetryDone(true)
-    changeAccount(null, SIGNED_OUT)
+    changeAccount(null, signedOut())
   }
 
   const actions = {
@@ -92,7 +96,7 @@ export function createAccount({ store, kelo, session }: AccountDeps) {
         logFailure('logout')(error)
         if (await mainHoldsSession()) return session.setLaunchRetryDone(false)
       }
-      changeAccount(null, { ...SIGNED_OUT, guestMode: false })
+      changeAccount(null, { ...signedOut(), guestMode: false })
       storeGuestChoice(false)
     },
 
