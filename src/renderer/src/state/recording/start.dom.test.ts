@@ -85,19 +85,24 @@ describe('access', () => {
   )
 
   test.each([
-    ['SystemAudioDeniedError', { mic: false, system: true }],
-    ['NotAllowedError', { mic: true, system: false }],
-    ['NotReadableError', null],
-  ])('a capture that fails with %s leaves Record usable', async (name, micAccessAlert) => {
-    const { kelo, record, state } = await startWithAccess('unknown', 'granted')
-    kelo.startCapture.mockRejectedValueOnce(Object.assign(new Error('no'), { name }))
-    await record()
-    expect(state()).toMatchObject({ micAccessAlert, route: 'calendar' })
-    expect(playback.getSnapshot().captureBlocked).toBe(false)
+    ['SystemAudioDeniedError', { mic: false, system: true }, null],
+    ['NotAllowedError', { mic: true, system: false }, null],
+    ['NotFoundError', null, { message: expect.stringContaining('не найден') }],
+    ['NotReadableError', null, { message: expect.stringContaining('занят другой программой') }],
+    ['AbortError', null, { message: expect.stringContaining('Не удалось') }],
+  ])(
+    'a capture that fails with %s is explained until the next start',
+    async (name, micAccessAlert, importJob) => {
+      const { kelo, record, state } = await startWithAccess('unknown', 'granted')
+      kelo.startCapture.mockRejectedValueOnce(Object.assign(new Error('no'), { name }))
+      await record()
+      expect(state()).toMatchObject({ micAccessAlert, importJob, route: 'calendar' })
+      expect(playback.getSnapshot().captureBlocked).toBe(false)
 
-    await record()
-    expect(state().recording.phase).toBe('recording')
-  })
+      await record()
+      expect(state()).toMatchObject({ recording: { phase: 'recording' }, importJob: null })
+    },
+  )
 
   test('unknown meeting sound holds the tray back, but not the window', async () => {
     const { kelo, record, state, events } = await startWithAccess('granted', 'unknown')

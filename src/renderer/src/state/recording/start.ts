@@ -1,3 +1,4 @@
+import { errorName } from '../../../../shared/errors.ts'
 import { createGeneration, type IsCurrent } from '../../../../shared/generation.ts'
 import { resetElapsedSec } from '../../audio/recordingClock.ts'
 import { i18n } from '../../i18n/i18n.ts'
@@ -7,7 +8,7 @@ import type { PlaybackController } from '../../lib/playback/controller.ts'
 import type { Route } from '../appState.ts'
 import type { State } from '../appStore.ts'
 import type { Jobs } from '../jobs/jobs.ts'
-import { lostAudioCard } from '../jobs/slots.ts'
+import { errorCard, type ImportJob, lostAudioCard } from '../jobs/slots.ts'
 import type { Models } from '../models.ts'
 import type { ModuleDeps } from '../moduleDeps.ts'
 import { readStoredTranscribeOnStop } from '../preferences.ts'
@@ -31,7 +32,7 @@ export interface RecordingStart {
 }
 
 export interface StartDeps extends ModuleDeps {
-  jobs: Pick<Jobs, 'requireCapacity' | 'add'>
+  jobs: Pick<Jobs, 'requireCapacity' | 'add' | 'drop'>
   models: Pick<Models, 'requireModels'>
   playback: Pick<PlaybackController, 'setCaptureBlocked'>
 }
@@ -47,10 +48,23 @@ function newRecording(state: State, overrides: StartOverrides): RecordingState {
   }
 }
 
+/** Why a capture failed that was not refused. */
+function captureFailure(error: unknown): string {
+  switch (errorName(error)) {
+    case 'NotFoundError':
+      return i18n.t('recording:micMissing')
+    case 'NotReadableError':
+      return i18n.t('recording:micBusy')
+    default:
+      return i18n.t('recording:captureFailed')
+  }
+}
+
 export function createRecordingStart(deps: StartDeps) {
   const { store, kelo, track, jobs, models, playback } = deps
   const recordingGeneration = createGeneration()
   let latest: RecordingStart | null = null
+  let failure: ImportJob | null = null
 
   function passesGates(): boolean {
     if (isCapturing(store.get().recording.phase)) {
@@ -79,7 +93,10 @@ export function createRecordingStart(deps: StartDeps) {
       void micLost?.then(warnOfLostMicrophone)
       return true
     } catch (error) {
-      if (!access.explainRefusal(error)) logFailure('startCapture')(error)
+      if (access.explainRefusal(error)) return false
+      logFailure('startCapture')(error)
+      failure = errorCard(i18n.t('recording:micAccess.title'), captureFailure(error))
+      jobs.add(failure)
       return false
     }
   }
@@ -110,6 +127,7 @@ export function createRecordingStart(deps: StartDeps) {
   /** Resolves with whether this call began a capture. Never rejects. */
   async function begin(source: 'window' | 'tray', overrides: StartOverrides = {}) {
     if (!passesGates()) return false
+    if (failure) jobs.drop(failure)
     const origin = originOf(store.get().route)
     store.set({ recordingPreparing: true })
     // Nothing that Kelo itself plays may end up in the recording.
