@@ -13,6 +13,8 @@ const importedFile = z.object({
   title: trimmedText(1, MEETING_TITLE_MAX),
   project: projectName,
   linkEventRef: calendarEventRefSchema.optional(),
+  /** Nobody has set the start, so an event at that time has nothing to do with the file. */
+  undated: z.boolean().optional(),
 })
 
 export const importMediaSchema = importedFile.extend({

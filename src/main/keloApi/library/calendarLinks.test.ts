@@ -21,6 +21,7 @@ test('a timed note takes the event that it overlaps, unless that one is taken', 
 
   expect(await linkOf({ date: '2026-03-10' })).toBeUndefined()
   expect(await linkOf(at(-30, 30))).toBeUndefined()
+  expect(await linkOf({ ...at(0, 45), undated: true })).toBeUndefined()
 
   const linked = await api.addNote({ ...aNote(), ...at(-30, 45) })
   expect(linked).toMatchObject({
@@ -47,6 +48,7 @@ test('an import is matched over its own length, and a picked event wins over a m
   })
   // The sample lasts eleven seconds, though it is listed as a minute.
   expect((await importAt(TEN - 8000)).calendarEventId).toBeUndefined()
+  expect((await importAt(TEN, { undated: true })).calendarEventId).toBeUndefined()
   expect((await importAt(TEN - 3000)).calendarEventId).toBe('sync')
 })
 

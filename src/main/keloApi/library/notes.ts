@@ -41,8 +41,8 @@ export function noteMembers({ store, calendarLinks, t }: NoteDeps) {
       const note = await importDocument(request)
       if (event) return calendarLinks.writeManualLink(note.id, event)
 
-      const { startedAtMs, durationMin } = request
-      if (startedAtMs === undefined || durationMin === undefined) return note
+      const { startedAtMs, durationMin, undated } = request
+      if (startedAtMs === undefined || durationMin === undefined || undated) return note
       const endMs = startedAtMs + durationMin * MINUTE_MS
       return calendarLinks.autoLinkByOverlap(note.id, startedAtMs, endMs) ?? note
     },

@@ -59,8 +59,10 @@ export function mediaImportMembers(deps: MediaImportDeps) {
     })
   }
 
-  async function link(meeting: Meeting, { event, wavPath, startedAtMs }: DecodedImport) {
+  async function link(meeting: Meeting, media: DecodedImport) {
+    const { event, wavPath, startedAtMs, undated } = media
     if (event) return calendarLinks.writeManualLink(meeting.id, event)
+    if (undated) return
     const seconds = wavDurationSec(wavPath) ?? meeting.durationMin * 60
     return calendarLinks.autoLinkByOverlap(meeting.id, startedAtMs, startedAtMs + seconds * 1000)
   }

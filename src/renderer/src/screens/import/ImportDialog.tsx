@@ -55,7 +55,7 @@ function ImportDialog({ file }: { file: MediaPreflight }) {
       <Row label={t('dateLabel')}>
         <DateTimeField
           valueMs={form.startedAtMs}
-          onChange={(startedAtMs) => change({ startedAtMs })}
+          onChange={(startedAtMs) => change({ startedAtMs, undated: false })}
         />
       </Row>
       <ProjectRow

@@ -50,7 +50,10 @@ function NoteForm({ file }: { file: NotePreflight }) {
       {!event && form.timed && (
         <>
           <Row label={t('startLabel')}>
-            <DateTimeField valueMs={form.startMs} onChange={(startMs) => change({ startMs })} />
+            <DateTimeField
+              valueMs={form.startMs}
+              onChange={(startMs) => change({ startMs, undated: false })}
+            />
           </Row>
           <Row label={t('durationLabel')}>
             <DurationStepper

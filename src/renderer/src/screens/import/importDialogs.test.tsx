@@ -59,6 +59,26 @@ test('a medium starts from the defaults, and a blank title becomes the name of t
   expect(events()).toEqual([['import_dialog_opened'], ['import_dialog_opened']])
 })
 
+test('only a start that the user has set can link an import to an event', async () => {
+  const { drop, kelo } = await renderDialogs()
+  const pickDay = async () => {
+    await press('выбрать дату и время')
+    await press(/^15 /)
+  }
+  for (const isPicked of [false, true]) {
+    drop('voice.m4a')
+    if (isPicked) await pickDay()
+    await press('Расшифровать')
+    expect(kelo.importMedia.mock.lastCall?.[0].undated).toBe(!isPicked)
+
+    drop('plan.md')
+    fireEvent.click(screen.getByRole('switch'))
+    if (isPicked) await pickDay()
+    await press('Добавить')
+    expect(kelo.addNote.mock.lastCall?.[0].undated).toBe(isPicked ? undefined : true)
+  }
+})
+
 test('a medium whose event is taken comes back as it was entered, and goes without the link', async () => {
   const { attach, kelo, events } = await renderDialogs()
   kelo.importMedia.mockRejectedValueOnce(new Error('calendar_event_taken'))

@@ -26,6 +26,7 @@ interface NoteForm {
   timed: boolean
   dateMs: number
   startMs: number
+  undated: boolean
   durationMin: number
 }
 
@@ -54,6 +55,7 @@ export function initialMediaForm(
     transcribe: retry?.transcribe ?? defaults.transcribe,
     participantCount: retry?.participantCount ?? null,
     startedAtMs: (retry ?? prefill)?.startedAtMs ?? defaults.nowMs,
+    undated: retry?.undated ?? !prefill,
   }
 }
 
@@ -75,6 +77,7 @@ export function initialNoteForm(file: NotePreflight, { project, nowMs }: Default
     timed: startedAtMs !== undefined,
     dateMs: startedAtMs ?? nowMs,
     startMs: startedAtMs ?? nowToMinute,
+    undated: startedAtMs === undefined,
     durationMin,
   }
 }
@@ -91,6 +94,7 @@ export function noteImportOpts(file: NotePreflight, form: NoteForm): ConfirmNote
     startedAtMs,
     // An event may last for days; a note may not.
     durationMin: Math.min((event ?? form).durationMin, MAX_NOTE_DURATION_MIN),
+    ...(form.undated && { undated: true }),
     ...(event && { linkEventRef: event.linkEventRef }),
   }
 }

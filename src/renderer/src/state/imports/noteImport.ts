@@ -18,7 +18,7 @@ interface NoteImportDeps extends ModuleDeps {
 }
 
 function requestFor(path: string, opts: ConfirmNoteImportOpts): AddNoteRequest {
-  const { title, project, date, startedAtMs, durationMin, linkEventRef } = opts
+  const { title, project, date, startedAtMs, undated, durationMin, linkEventRef } = opts
   const isTimed = startedAtMs !== undefined && durationMin !== undefined
   return {
     path,
@@ -26,6 +26,7 @@ function requestFor(path: string, opts: ConfirmNoteImportOpts): AddNoteRequest {
     project,
     date,
     ...(isTimed && { startedAtMs, durationMin }),
+    ...(undated && { undated }),
     ...(linkEventRef && { linkEventRef }),
   }
 }

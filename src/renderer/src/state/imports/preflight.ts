@@ -18,6 +18,8 @@ export interface ConfirmImportOpts {
   /** Null is automatic. */
   participantCount?: number | null
   startedAtMs: number
+  /** The start is the one that the dialog proposed. */
+  undated?: boolean
   transcribe: boolean
   linkEventRef?: CalendarEventRefInput
 }
@@ -29,6 +31,7 @@ export interface ConfirmNoteImportOpts {
   date?: string
   /** With `durationMin`, or not at all. */
   startedAtMs?: number
+  undated?: boolean
   durationMin?: number
   linkEventRef?: CalendarEventRefInput
 }
