@@ -36,6 +36,8 @@ export interface Meeting {
   transcriptStatus?: TranscriptStatus
   /** Absent means "meeting". */
   kind?: MeetingKind
+  /** Present for a document whose text is no Markdown. */
+  isPlainText?: true
   calendarEventId?: string
   calendarConnectionId?: string
   plannedStartUtc?: string

@@ -27,7 +27,8 @@ export function noteMembers({ store, calendarLinks, t }: NoteDeps) {
       // The store checks the size too, but by then the whole file is in memory.
       const { size } = await fs.promises.stat(path)
       if (size > NOTE_MAX_BYTES) throw new NoteTooLargeError(size)
-      return store.addNote({ ...fields, buffer: await fs.promises.readFile(path) })
+      const isPlainText = /\.txt$/i.test(path)
+      return store.addNote({ ...fields, isPlainText, buffer: await fs.promises.readFile(path) })
     } catch (error) {
       if (error instanceof NoteTooLargeError) throw new Error(t('noteTooLargeError'))
       if (error instanceof NoteEncodingError) throw new Error(t('noteEncodingError'))

@@ -40,6 +40,7 @@ export function migrate(db: Connection): void {
   migrateEventCache(db)
   step(db, 9)
   step(db, 10, () => addColumn(db, 'meetings', 'notes', "TEXT NOT NULL DEFAULT '[]'"))
+  step(db, 11, () => addColumn(db, 'meetings', 'is_plain_text', 'INTEGER'))
 }
 
 /** A step commits together with its number, so an interrupted one runs again as a whole. */

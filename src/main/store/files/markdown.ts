@@ -7,6 +7,7 @@ import {
 import { sortNotes } from '@kelo/validation'
 import { noteExportLine } from '../../../shared/meetings/noteLine.ts'
 import { projectOf } from '../../../shared/meetings/projects.ts'
+import { documentText } from '../../../shared/meetings/transcriptText.ts'
 import { speakerName } from '../speakerName.ts'
 
 // These documents are for people and other tools. Kelo never reads them back, and their fixed
@@ -43,7 +44,7 @@ export function renderMeetingMd(meeting: Meeting): string {
   })
   const decisions = meeting.decisions.map((decision) => `- ${decision.text}`)
   const body = isDocument
-    ? meeting.segments.map((segment) => segment.text)
+    ? [documentText(meeting.segments)]
     : [
         ...section('## Заметки', sortNotes(meeting.notes).map(noteLine)),
         ...section(TRANSCRIPT_HEADING, transcriptLines(meeting)),
@@ -99,6 +100,6 @@ function noteLine(note: MeetingNote): string {
 
 function transcriptLines(meeting: Meeting): string[] {
   return meeting.segments.map(({ tc, speakerId, text }) => {
-    return `[${tc}] ${speakerName(meeting, speakerId)}: ${text}`
+    return `[${tc}] ${speakerName(meeting, speakerId)}: ${text.trimEnd()}`
   })
 }

@@ -13,12 +13,12 @@ export function meetingOperations(tables: Tables) {
     `INSERT OR REPLACE INTO meetings (
        id, title, title_lc, date, date_label, grp, time, duration_min, source, project, tags,
        participant_ids, notes, summary_generated, summary_md, diarization_status,
-       participant_count, transcript_status, kind, folder, started_at_utc,
+       participant_count, transcript_status, kind, is_plain_text, folder, started_at_utc,
        last_shared_at, last_shared_count
      ) VALUES (
        @id, @title, @title_lc, @date, @date_label, @grp, @time, @duration_min, @source, @project,
        @tags, @participant_ids, @notes, @summary_generated, @summary_md, @diarization_status,
-       @participant_count, @transcript_status, @kind, @folder, @started_at_utc,
+       @participant_count, @transcript_status, @kind, @is_plain_text, @folder, @started_at_utc,
        (SELECT last_shared_at FROM meetings WHERE id = @id),
        (SELECT last_shared_count FROM meetings WHERE id = @id)
      )`,

@@ -25,6 +25,7 @@ export interface MeetingRow {
   participant_count: number | null
   transcript_status: TranscriptStatus | null
   kind: MeetingKind | null
+  is_plain_text: number | null
   folder: string | null
   last_shared_at: string | null
   last_shared_count: number | null
@@ -60,6 +61,7 @@ export function rowToMeeting(row: MeetingRow, children: Children): Meeting {
     transcriptStatus: row.transcript_status ?? 'done',
     kind: row.kind ?? 'meeting',
     ...withoutNulls({
+      isPlainText: row.is_plain_text === 1 || null,
       summaryMd: row.summary_md,
       participantCount: row.participant_count,
       startedAtUtc: row.started_at_utc,
@@ -98,6 +100,7 @@ export function meetingToRow(meeting: Meeting): Partial<MeetingRow> {
     participant_count: meeting.participantCount ?? null,
     transcript_status: meeting.transcriptStatus ?? 'done',
     kind: meeting.kind === 'note' ? 'note' : null,
+    is_plain_text: meeting.isPlainText ? 1 : null,
     folder: meetingRelFolder(project, meeting.date, meeting.title, meeting.id),
     started_at_utc: meeting.startedAtUtc ?? null,
   }

@@ -8,8 +8,8 @@ const request = { buffer: Buffer.from('текст'), title: 'Моя заметк
 
 test('keeps a document as a note, with its files, and the agent gets each matching chunk', async () => {
   const store = openTestStore()
-  const chunks = ['# План\r\nбюджет на май', '# Риски\r\nбюджет под угрозой']
-  const note = store.addNote({ ...request, buffer: Buffer.from(`\ufeff${chunks.join('\r\n')}`) })
+  const chunks = ['# План\r\nбюджет на май\r\n', '# Риски\r\nбюджет под угрозой']
+  const note = store.addNote({ ...request, buffer: Buffer.from(`\ufeff${chunks.join('')}`) })
 
   expect(note).toMatchObject({ kind: 'note', group: 'Сегодня', hasAudio: false })
   expect(note.segments).toEqual(
@@ -44,6 +44,9 @@ test('refuses a document that is too large or not UTF-8, and leaves no trace of 
   expect(add(Buffer.alloc(NOTE_MAX_BYTES + 1, 'a'))).toThrow(NoteTooLargeError)
   expect(add(Buffer.from([0xff, 0xfe, 0x00, 0x01]))).toThrow(NoteEncodingError)
   expect(add(Buffer.from('я').subarray(0, 1))).toThrow(NoteEncodingError)
+  for (const text of ['Привет', 'plain']) {
+    expect(add(Buffer.from(text, 'utf16le'))).toThrow(NoteEncodingError)
+  }
   await store.flush()
   expect(store.list()).toEqual([])
   expect(fs.readdirSync(store.baseDir())).toEqual([])

@@ -2,33 +2,35 @@
 const NOTE_CHUNK_CHARS = 1500
 
 const BEFORE_HEADING = /^(?=#{1,6}\s)/m
-const EMPTY_LINES = /(?:\r?\n){2,}/
+/** With the empty lines that follow it. */
+const PARAGRAPH = /.+?(?:\n(?:[^\S\n]*\n)+|$)/gs
 
 /**
  * Cuts a document at its headings, and a long section at its empty lines. A paragraph is never
- * cut, however long. An empty document gives one empty chunk.
+ * cut, however long, and no chunk is blank unless the document is. Together the chunks are the
+ * document, to the letter.
  */
 export function chunkNoteContent(content: string): string[] {
-  const chunks = content
-    .trim()
+  const text = content.trim()
+  const start = content.indexOf(text)
+  const chunks = text
     .split(BEFORE_HEADING)
     .flatMap((section) => (section.length <= NOTE_CHUNK_CHARS ? section : packParagraphs(section)))
-    .map((chunk) => chunk.trim())
-    .filter(Boolean)
-  return chunks.length > 0 ? chunks : ['']
+
+  const last = chunks.pop() ?? ''
+  const [first = '', ...others] = [...chunks, last + content.slice(start + text.length)]
+  return [content.slice(0, start) + first, ...others]
 }
 
 function packParagraphs(section: string): string[] {
   const chunks: string[] = []
   let pending = ''
-  for (const paragraph of section.split(EMPTY_LINES)) {
-    const grown = pending ? `${pending}\n\n${paragraph}` : paragraph
-    if (grown.length <= NOTE_CHUNK_CHARS) {
-      pending = grown
-    } else {
+  for (const paragraph of section.match(PARAGRAPH) ?? []) {
+    if (pending && pending.length + paragraph.trimEnd().length > NOTE_CHUNK_CHARS) {
       chunks.push(pending)
-      pending = paragraph
+      pending = ''
     }
+    pending += paragraph
   }
   return [...chunks, pending]
 }

@@ -18,12 +18,23 @@ export class NoteEncodingError extends Error {
   }
 }
 
-/** The document's text without a byte-order mark. It is taken whole and unharmed, or refused. */
-export function decodeNoteContent(bytes: Uint8Array): string {
-  if (bytes.byteLength > NOTE_MAX_BYTES) throw new NoteTooLargeError(bytes.byteLength)
+const CONTROL_CHARACTERS = /(?!\s)\p{Cc}/gu
+
+/** Without a byte-order mark, UTF-16 can pass for UTF-8 in which every other byte is a control. */
+const isUtf16 = (text: string) => text.replace(CONTROL_CHARACTERS, '').length < text.length * 0.9
+
+function decodeUtf8(bytes: Uint8Array): string | undefined {
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
   } catch {
-    throw new NoteEncodingError()
+    return undefined
   }
+}
+
+/** The document's text without a byte-order mark. It is taken whole and unharmed, or refused. */
+export function decodeNoteContent(bytes: Uint8Array): string {
+  if (bytes.byteLength > NOTE_MAX_BYTES) throw new NoteTooLargeError(bytes.byteLength)
+  const text = decodeUtf8(bytes)
+  if (text === undefined || isUtf16(text)) throw new NoteEncodingError()
+  return text
 }

@@ -9,6 +9,7 @@ const NOTE_SPEAKER_ID = 'note-source'
 export interface AddNoteBufferRequest {
   /** The whole content of a Markdown or text file. */
   buffer: Uint8Array
+  isPlainText?: boolean
   title: string
   project: string
   /** A local date, "YYYY-MM-DD"; today when absent. */
@@ -25,6 +26,7 @@ export function buildNoteMeeting(request: AddNoteBufferRequest): Meeting {
   return {
     id,
     kind: 'note',
+    ...(request.isPlainText && { isPlainText: true }),
     title: request.title,
     project: request.project,
     ...schedule(request),

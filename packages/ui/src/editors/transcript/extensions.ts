@@ -46,12 +46,13 @@ const ArrowsAcrossGaps = Extension.create({
     ),
 })
 
-export function plainExtensions(variant: 'plain' | 'note'): Extensions {
+export function plainExtensions(variant: 'plain' | 'note', isPlainText = false): Extensions {
   const addNodeView =
     (): NodeViewRenderer =>
     ({ node }) =>
       plainNodeView(node, variant === 'plain')
-  return [...common, TurnParagraph.extend({ addNodeView }), ArrowsAcrossGaps]
+  const inline = isPlainText ? common.filter(({ type }) => type !== 'mark') : common
+  return [...inline, TurnParagraph.extend({ addNodeView }), ArrowsAcrossGaps]
 }
 
 function activeLine(editor: Editor): Plugin {

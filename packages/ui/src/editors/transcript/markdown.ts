@@ -17,6 +17,9 @@ function readLine(schema: Schema, line: string): Fragment {
 /** The marker that fenced code began with, while that code goes on. */
 export type Fence = string | undefined
 
+/** A fence that no line closes, for text that is no Markdown. */
+export const PLAIN_TEXT: Fence = ' '
+
 function fenceAfterLine(open: Fence, line: string): Fence {
   const [, fence, rest] = FENCE.exec(line) ?? []
   if (open === undefined) return fence
@@ -61,11 +64,13 @@ export function writeParagraphs(
     read: (line) => (FENCE.test(line) ? undefined : readLine(schema, line)),
   }
   const keyOf = (line: Fragment) => JSON.stringify(line.toJSON())
-  const storedLines = new Map(
-    withLineFeeds(storedText)
-      .split('\n')
-      .map((line) => [keyOf(readLine(schema, line)), line]),
-  )
+  const readStoredLines = () =>
+    new Map(
+      withLineFeeds(storedText)
+        .split('\n')
+        .map((line) => [keyOf(readLine(schema, line)), line]),
+    )
+  let storedLines: Map<string, string> | undefined
   const isCode = trackFences(fence)
 
   function writeLine(line: Fragment): string {
@@ -73,6 +78,7 @@ export function writeParagraphs(
     // The markers of a struck "~" look like a fence too, but were not typed as one.
     const unmarked = line.content.every((node) => node.marks.length === 0)
     if (isCode(unchecked, unmarked)) return unchecked
+    storedLines ??= readStoredLines()
     return storedLines.get(keyOf(line)) ?? writeInline(line, dialect)
   }
 

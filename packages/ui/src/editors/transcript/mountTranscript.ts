@@ -5,7 +5,7 @@ import { describeTextbox, loadDocument } from '../document.ts'
 import { commitOnLeave, createRichEditor } from '../richEditor.ts'
 import { glueWithPrevious, reassign } from './commands.ts'
 import { plainExtensions, speakerExtensions } from './extensions.ts'
-import { readParagraphs } from './markdown.ts'
+import { type Fence, PLAIN_TEXT, readParagraphs } from './markdown.ts'
 import { dropEmptyRuns, groupRuns, speakersIn } from './runs.ts'
 import {
   createSegmentCodec,
@@ -21,6 +21,8 @@ export interface TranscriptOptions extends LabelOptions {
   /** An edit that an earlier editor could not save. Read once, shown, and sent at the next commit. */
   draft?: Segments | undefined
   variant: 'speaker' | 'plain' | 'note'
+  /** The text is no Markdown, and is shown as it is written ("note" only). */
+  isPlainText?: boolean | undefined
   /** The speaker of segments that have none. While it is empty, nothing is saved. */
   defaultSpeakerId: string
   onCommit(segments: TranscriptSegment[]): SaveResult
@@ -50,32 +52,35 @@ export interface MountedTranscript {
   unmount(): void
 }
 
-function readPastedText(schema: Schema, text: string): Slice {
-  const paragraphs = readParagraphs(schema, text).map((one) => schema.node('paragraph', null, one))
-  return Slice.maxOpen(Fragment.fromArray(paragraphs))
+function readPastedText(schema: Schema, text: string, fence: Fence): Slice {
+  const paragraphs = readParagraphs(schema, text, fence)
+  const nodes = paragraphs.map((content) => schema.node('paragraph', null, content))
+  return Slice.maxOpen(Fragment.fromArray(nodes))
 }
 
 export function mountTranscript(
   host: HTMLElement,
   options: () => TranscriptOptions,
 ): MountedTranscript {
-  const { variant } = options()
+  const { variant, isPlainText } = options()
+  const fence = isPlainText ? PLAIN_TEXT : undefined
   const bySpeakers = variant === 'speaker'
   const labels: Labels = { options, redraws: new Set() }
   const editor = createRichEditor({
     host,
     extensions: bySpeakers
       ? speakerExtensions(labels, () => options().endSec)
-      : plainExtensions(variant),
+      : plainExtensions(variant, isPlainText),
     editable: !options().readOnly,
     attributes: { spellcheck: 'false' },
-    readPastedText,
+    readPastedText: (schema, text) => readPastedText(schema, text, fence),
   })
   const { view } = editor
   const codec = createSegmentCodec(
     editor.schema,
     () => options().defaultSpeakerId,
     variant === 'note',
+    fence,
   )
   const lines = () => view.dom.querySelectorAll<HTMLElement>(':scope > .line')
 

@@ -56,6 +56,9 @@ interface Writing {
   fence: Fence
 }
 
+const withLineEndsOf = (stored: string, text: string) =>
+  stored.includes('\r\n') ? text.replaceAll('\n', '\r\n') : text
+
 function standsFor(
   writing: Writing | undefined,
   paragraphs: Fragment[],
@@ -78,9 +81,13 @@ export function createSegmentCodec(
   schema: Schema,
   defaultSpeakerId: () => string,
   isDocument = false,
+  outerFence?: Fence,
 ) {
   const loaded = new Map<string, Writing>()
   const written = new Map<string, Writing>()
+
+  /** The white space between a document's segments is no part of the text on screen. */
+  const shownText = (text: string) => (isDocument ? text.trimEnd() : text)
 
   const fenceBelow = (fence: Fence, text: string) =>
     isDocument ? fenceAfter(fence, text) : undefined
@@ -90,7 +97,9 @@ export function createSegmentCodec(
     const known = [loaded.get(id), written.get(id)].find((one) => standsFor(one, paragraphs, fence))
     if (known) return known.text
 
-    const text = writeParagraphs(schema, paragraphs, loaded.get(id)?.text, fence)
+    const stored = loaded.get(id)?.text ?? ''
+    const edited = writeParagraphs(schema, paragraphs, stored, fence)
+    const text = withLineEndsOf(stored, edited) + stored.slice(shownText(stored).length)
     written.set(id, { text, paragraphs, fence })
     return text
   }
@@ -101,10 +110,10 @@ export function createSegmentCodec(
       written.clear()
       const empty = { id: newSegmentId(), speakerId: defaultSpeakerId(), tc: FIRST_TC, text: '' }
 
-      let fence: Fence
+      let fence = outerFence
       const nodes = withUniqueIds(segments.length > 0 ? segments : [empty]).flatMap((segment) => {
         const { id, speakerId, tc, text } = segment
-        const paragraphs = readParagraphs(schema, text, fence)
+        const paragraphs = readParagraphs(schema, shownText(text), fence)
         loaded.set(id, { text, paragraphs, fence })
         fence = fenceBelow(fence, text)
         const attrs = { segmentId: id, speakerId, tc }
@@ -116,7 +125,7 @@ export function createSegmentCodec(
     /** A segment keeps the `ai` flag that it has in `baseline` only while its text is the same. */
     toSegments(runs: Run[], baseline: Segments): TranscriptSegment[] {
       const before = new Map(baseline.map((segment) => [segment.id, segment]))
-      let fence: Fence
+      let fence = outerFence
 
       return runs.map((run) => {
         const id = run.segmentId ?? newSegmentId()

@@ -2,7 +2,10 @@ import type { Meeting } from '@kelo/shared-types'
 import { TranscriptEditor, type TranscriptEditorHandle } from '@kelo/ui'
 import type { RefObject } from 'react'
 import { useTranslation } from 'react-i18next'
-import { formatTranscriptWithSpeakers } from '../../../../../shared/meetings/transcriptText.ts'
+import {
+  documentText,
+  formatTranscriptWithSpeakers,
+} from '../../../../../shared/meetings/transcriptText.ts'
 import { isDocument, isSplit, isTranscribed } from '../../../lib/meetings/meetingFacts.ts'
 import { useAppState } from '../../../state/useApp.ts'
 import { ExportButtons } from '../export/ExportButtons.tsx'
@@ -49,10 +52,12 @@ function TranscriptSheet(props: TranscriptTabProps) {
   const canSplit = !split && !splitting && !isDocument(meeting) && !audioGone
   const count = cast.shown.length
 
-  const exportText = () =>
-    bySpeakers
+  function exportText() {
+    if (isDocument(meeting)) return documentText(editing.exported)
+    return bySpeakers
       ? formatTranscriptWithSpeakers(editing.exported, cast.nameOf)
       : editing.exported.map(({ text }) => text).join(' ')
+  }
 
   function body() {
     if (bySpeakers) {
@@ -73,6 +78,7 @@ function TranscriptSheet(props: TranscriptTabProps) {
         ariaLabel={name}
         speakerName={cast.nameOf}
         variant={isDocument(meeting) ? 'note' : 'plain'}
+        isPlainText={meeting.isPlainText}
         // A split rebuilds the text from the recognised words, so an edit made now would vanish.
         readOnly={splitting}
       />
