@@ -20,7 +20,7 @@ test('a document leaves Kelo as it came in, apart from what was edited', async (
     '```py\r\n# налог\r\nx = a*b*c\r\n```\r\n\r\n',
     `## Риски\r\n${paragraph}\r\n${paragraph}\r\n \r\n    отступ\r\n\r\n`,
   ].join('')
-  const file = kelo.scratch(`${'п'.repeat(100)}.md`)
+  const file = kelo.scratch(`${'d'.repeat(198)}.md`)
   fs.writeFileSync(file, document)
   await importFile(page, app, file)
   await expect(mainScreen(page)).toContainText('Бюджет на май')

@@ -71,6 +71,15 @@ test('the request carries the length, and the notes only when asked', async () =
   expect(lastBody()).not.toHaveProperty('notes')
 })
 
+test('a text over the limit of the service is refused and not sent', async () => {
+  const { api, backend, aNote } = await signedIn()
+  const note = await api.addNote(aNote('book.txt', 'слово\n'.repeat(50_001)))
+
+  const summarised = api.generateSummary({ ...REQUEST, meetingId: note.id })
+  await expect(summarised).rejects.toThrow(/\[transcript_too_long\]$/)
+  expect(backend.requests('POST /agent')).toEqual([])
+})
+
 test('no failure touches the earlier summary', async () => {
   const { api, backend, aStop } = await signedIn()
   const summarise = () => api.generateSummary({ ...REQUEST, requestId: 'r1' })

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { Meeting, MeetingNote, Speaker } from '@kelo/shared-types'
 import {
+  AGENT_TRANSCRIPT_MAX_CHARS,
   AGENT_TRANSCRIPT_MAX_SECONDS,
   type AgentAnswer,
   type AgentReply,
@@ -44,6 +45,9 @@ function summaryRequest(
   requestId: string,
 ): AgentSummaryRequest {
   const transcript = renderRawTranscriptMd(meeting)
+  if (transcript.length > AGENT_TRANSCRIPT_MAX_CHARS) {
+    throw new Error('Kelo: the text is too long for a summary [transcript_too_long]')
+  }
   const notes = includeNotes ? toWireNotes(meeting.notes) : []
   return {
     mode: 'summary',

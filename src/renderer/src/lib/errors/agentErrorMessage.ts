@@ -7,6 +7,7 @@ import {
   extractErrorCode,
   extractErrorExtra,
   isQuotaErrorCode,
+  TRANSCRIPT_TOO_LONG,
 } from './refusalCode.ts'
 
 /** What stands in the place of an answer or a summary that could not be had. */
@@ -14,6 +15,8 @@ export interface AgentErrorInfo {
   text: string
   /** A balance is spent, so there is no point in offering another try. */
   quota?: true
+  /** Another try would fail the same way. */
+  tooLong?: true
 }
 
 const NETWORK_FAILURE = /network|fetch|econnrefused/i
@@ -48,5 +51,6 @@ export function agentErrorMessage(failure: unknown): AgentErrorInfo {
     return { text: i18n.t(`agentPanel:errors.${unreachable ? 'network' : 'generic'}`) }
   }
   const text = textOf(code, failure)
+  if (code === TRANSCRIPT_TOO_LONG) return { text, tooLong: true }
   return isQuotaErrorCode(code) ? { text, quota: true } : { text }
 }

@@ -9,6 +9,8 @@ export const DEVICE_FREE_AGENT_POOL_EXHAUSTED = 'device_free_agent_pool_exhauste
 const AGENT_BUDGET_EXHAUSTED_BEFORE_ANSWER = 'agent_budget_exhausted_before_answer'
 /** Some budget is left, but too little for this question. */
 export const QUOTA_INSUFFICIENT_FOR_REQUEST = 'quota_insufficient_for_request'
+/** No summary takes this much text. */
+export const TRANSCRIPT_TOO_LONG = 'transcript_too_long'
 
 const QUOTA_CODES = new Set([
   'quota_exceeded_lifetime',

@@ -1,4 +1,5 @@
 import { Icon } from '@kelo/ui'
+import { cutText, FILE_NAME_MAX } from '@kelo/validation'
 import { useTranslation } from 'react-i18next'
 import { tipLabel } from '../../../components/tooltip/tip.ts'
 import { copyText } from '../../../lib/browser/copyText.ts'
@@ -50,7 +51,8 @@ export function ExportButtons({ text, fileName, disabled, onExported }: ExportBu
 
   async function download() {
     try {
-      if (!(await saveText(fileName, text()))) return
+      // A title alone can be as long as a name may be.
+      if (!(await saveText(cutText(fileName, FILE_NAME_MAX), text()))) return
       onExported?.('download')
       showDownloadFeedback('downloaded')
     } catch (error) {

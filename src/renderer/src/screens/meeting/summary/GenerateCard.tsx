@@ -15,7 +15,7 @@ export function GenerateCard({ meeting, generation }: GenerationProps) {
   const { openSettings } = useAppActions()
   const { phase, templateId } = generation
   const busy = phase.name === 'busy'
-  const quotaSpent = phase.name === 'failed' && phase.error.quota
+  const mayStart = phase.name !== 'failed' || !(phase.error.quota || phase.error.tooLong)
 
   return (
     <div className="card summary-offer">
@@ -33,7 +33,7 @@ export function GenerateCard({ meeting, generation }: GenerationProps) {
         </TemplateChips>
         <SummaryError phase={phase} />
         <IncludeNotesSwitch meeting={meeting} generation={generation} />
-        {!quotaSpent && (
+        {mayStart && (
           <button
             type="button"
             className="btn primary"

@@ -32,6 +32,7 @@ function setUp() {
 test.each([
   ['Kelo backend: HTTP 402', 'error', { error: { text: GENERIC } }],
   ['[quota_exceeded_monthly]', 'quota_exceeded', { error: { quota: true }, notesHint: false }],
+  ['[transcript_too_long]', 'error', { error: { tooLong: true }, notesHint: false }],
   ['[transcript_exceeds_model]', 'error', { notesHint: true }],
   ['[pdn_consent_outdated]', 'error', { notesHint: false }],
 ])('shows and counts the failure "%s"', async (message, result, phase) => {
