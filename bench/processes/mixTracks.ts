@@ -2,13 +2,13 @@
 // Arguments: a scratch folder and the track, which stands for both sources.
 
 import fs from 'node:fs'
-import { RecordingSession } from '../../src/main/audio/recordingSession.ts'
+import { openRecordings } from '../../src/main/audio/recordingSession.ts'
 import { createUnsavedRecordings } from '../../src/main/audio/unsavedRecordings.ts'
 import { testFfmpeg } from '../../test/support/media.ts'
 
 const [folder = '', track = ''] = process.argv.slice(2)
 
-const session = new RecordingSession({
+const { session } = openRecordings({
   tempDir: folder,
   ffmpegPath: testFfmpeg(),
   unsavedRecordings: createUnsavedRecordings(folder),

@@ -21,6 +21,8 @@ export interface AppContext {
   translator: Translator
   nativeDialogs: NativeDialogScope
   recording: RecordingWatch
+  /** For a loss that the user has confirmed. */
+  discardRecording(): void
   unsavedRecordings: UnsavedRecordings
   quitGuard: QuitGuard
   window: MainWindow

@@ -24,9 +24,7 @@ async function aboutToQuit() {
     recordingPhase,
     discardRecording() {},
   })
-  const paths = { temp: () => base.config.tempDir }
-  const { unsavedRecordings } = base
-  stopFacadeAtQuit({ shell: { lifecycle, paths }, quitGuard, unsavedRecordings }, kelo)
+  stopFacadeAtQuit({ shell: { lifecycle }, quitGuard }, kelo)
   await api.trackEvent('auth_restore_timeout')
   return { quit, quitGuard, recordingPhase, backend, hasPending: () => kelo.analytics.hasPending() }
 }

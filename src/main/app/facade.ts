@@ -1,12 +1,11 @@
 import { analyticsQuitFlushDecision, fireAnalyticsQuitFlush } from '../analytics/quitFlush.ts'
 import { createAnnouncementBridge } from '../announcements/bridge.ts'
-import { purgeRecordings } from '../audio/leftovers.ts'
 import { resolveBaseUrl } from '../backend/baseUrl.ts'
 import { createEventCache } from '../calendar/eventCache.ts'
 import type { KeloConfig, KeloMain } from '../keloApi/contract.ts'
 import { createKeloApi } from '../keloApi/index.ts'
 import { resolveModelSettings } from '../models/settings.ts'
-import type { Lifecycle, Shell } from '../shell/shell.ts'
+import type { Lifecycle } from '../shell/shell.ts'
 import { demoAudioPath } from '../util/demoAudioPath.ts'
 import type { AppContext } from './context.ts'
 
@@ -55,19 +54,24 @@ export function createFacade(context: AppContext): KeloMain {
     onTranscribeProgress: (progress) => window.push('kelo:transcribeProgress', progress),
     onOpenMeeting: (meetingId) => window.push('kelo:openMeeting', meetingId),
     onLoggedOut: () => window.push('kelo:authLoggedOut'),
+    onMeetingStored: (meeting) => window.push('kelo:meetingStored', meeting),
+    onRecordingRescued(recording) {
+      const tell = () => window.push('kelo:recordingRescued', recording)
+      if (window.state() === 'loaded') tell()
+      else window.onceLoaded(tell)
+    },
   })
 }
 
 interface QuitContext {
-  shell: { paths: Pick<Shell['paths'], 'temp'>; lifecycle: Pick<Lifecycle, 'onAboutToQuit'> }
+  shell: { lifecycle: Pick<Lifecycle, 'onAboutToQuit'> }
   quitGuard: Pick<AppContext['quitGuard'], 'onQuitAllowed'>
-  unsavedRecordings: Pick<AppContext['unsavedRecordings'], 'isAwaited'>
 }
 
-/** Only the process that holds the single-instance lock may call this: the recordings are its own. */
-export function cleanupTempRecordings({ shell, unsavedRecordings }: QuitContext): void {
+/** Deletes the audio that is stored or was discarded. Any other waits for the next start. */
+export function cleanupTempRecordings({ stops }: Pick<KeloMain, 'stops'>): void {
   try {
-    purgeRecordings(shell.paths.temp(), unsavedRecordings)
+    stops.purge()
   } catch (error) {
     console.error('Kelo: temp recordings cleanup failed', error)
   }
@@ -91,6 +95,6 @@ export function stopFacadeAtQuit(context: QuitContext, kelo: KeloMain): void {
     void kelo.stopVectorIndexer()
     // Before the purge, since Windows does not delete a file that a worker holds open.
     kelo.disposeAsr()
-    cleanupTempRecordings(context)
+    cleanupTempRecordings(kelo)
   })
 }

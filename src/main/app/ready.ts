@@ -1,6 +1,6 @@
 import path from 'node:path'
 import { AUDIO_SCHEME } from '../../shared/meetings/meetingAudioUrl.ts'
-import { settleLeftoverAudio } from '../audio/leftovers.ts'
+import { clearImports } from '../audio/decodeMedia.ts'
 import { registerIpc } from '../ipc/registerIpc.ts'
 import type { KeloMain } from '../keloApi/contract.ts'
 import type { Updater } from '../updater/updater.ts'
@@ -30,7 +30,7 @@ function serveChannels(context: AppContext, kelo: KeloMain, updater: Updater | u
     onRecordingStatusChanged: recording.report,
     updater,
     api: kelo.api,
-    session: kelo.session,
+    session: kelo.stops,
     calendarDeps: createCalendar(context, kelo),
     shareDeps: createShare(context, kelo),
     accountDeps: kelo.account,
@@ -54,10 +54,11 @@ function registerRendererProtocol({ shell, env }: AppContext): void {
 export async function runWhenReady(context: AppContext): Promise<void> {
   const { shell, window, outsideRequests } = context
 
-  // Before anything can purge the recordings folder.
-  await settleLeftoverAudio(shell.paths.temp(), context.unsavedRecordings)
   const kelo = createFacade(context)
+  context.recording.watchStops(kelo.stops)
   stopFacadeAtQuit(context, kelo)
+  await clearImports(shell.paths.temp())
+  await kelo.leftoversSettled
   await kelo.decideDemoOnce()
 
   const updater = startUpdates(context, kelo)

@@ -51,12 +51,17 @@ function createFrame(host: Shell, env: Environment) {
   const translator = createTranslator()
   const recording = createRecordingWatch()
 
+  function discardRecording(): void {
+    window.sendRecordingCommand('cancel')
+    recording.discardStops()
+  }
+
   const quitGuard = installQuitGuard({
     lifecycle: shell.lifecycle,
     dialogs: shell.dialogs,
     t: translator.t,
-    recordingPhase: () => recording.latest()?.phase,
-    discardRecording: () => window.sendRecordingCommand('cancel'),
+    recordingPhase: recording.phase,
+    discardRecording,
   })
   const window = createMainWindow({
     shell,
@@ -75,6 +80,7 @@ function createFrame(host: Shell, env: Environment) {
     translator,
     nativeDialogs,
     recording,
+    discardRecording,
     unsavedRecordings: createUnsavedRecordings(shell.paths.userData()),
     quitGuard,
     window,

@@ -12,7 +12,7 @@ function createUpdateQuit(context: AppContext, kelo: KeloMain, isPending: () => 
   const { shell, window, quitGuard, diagnostics } = context
   const timers = createUpdateQuitTimers({
     platform: shell.machine.platform,
-    cleanupTempRecordings: () => cleanupTempRecordings(context),
+    cleanupTempRecordings: () => cleanupTempRecordings(kelo),
     onRollback() {
       quitGuard.setUpdateQuitApproved(false)
       diagnostics.clearUpdateQuit()
@@ -29,7 +29,7 @@ function createUpdateQuit(context: AppContext, kelo: KeloMain, isPending: () => 
       diagnostics.markUpdateQuit()
       // Also when nobody was asked: a recording may begin before the window closes.
       quitGuard.setUpdateQuitApproved(true)
-      if (discardConfirmed) window.sendRecordingCommand('cancel')
+      if (discardConfirmed) context.discardRecording()
       kelo.disposeAsr()
     },
   }
@@ -48,7 +48,7 @@ export function startUpdates(context: AppContext, kelo: KeloMain): Updater | und
     dialogs: shell.dialogs,
     t: translator.t,
     emit: (status) => window.push('kelo:updaterStatus', status),
-    recordingPhase: () => recording.latest()?.phase,
+    recordingPhase: recording.phase,
     verifyArtifact: createUpdateArtifactVerifier({
       publicKeys: build.updatePublicKeys,
       resourcesDir: shell.paths.resources,

@@ -1,5 +1,6 @@
 import fs from 'node:fs'
 import path from 'node:path'
+import { errorCode } from '../../shared/errors.ts'
 import { wavDurationSec } from '../asr/wav.ts'
 import { isCutOff } from './cutOff.ts'
 import { requireFfmpeg, runFfmpeg, SPEECH_FORMAT_ARGS } from './ffmpeg.ts'
@@ -83,4 +84,11 @@ export async function decodeMediaToWav(request: DecodeRequest): Promise<DecodedM
   } finally {
     await file.close()
   }
+}
+
+/** Removes what an interrupted run has decoded. The user still has the source files. */
+export async function clearImports(systemTempDir: string): Promise<void> {
+  await fs.promises
+    .rm(importsTempDir(systemTempDir), { recursive: true, force: true })
+    .catch((error) => console.error(`Kelo: could not clear old imports (${errorCode(error)})`))
 }

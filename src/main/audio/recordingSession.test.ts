@@ -5,7 +5,7 @@ import { speechWav } from '../../../test/support/generatedModels/speechWav.ts'
 import { opusTrack, testFfmpeg } from '../../../test/support/media.ts'
 import { tempDir } from '../../../test/support/tempDir.ts'
 import { openWav, wavDurationSec } from '../asr/wav.ts'
-import { RecordingSession } from './recordingSession.ts'
+import { openRecordings } from './recordingSession.ts'
 import { createUnsavedRecordings } from './unsavedRecordings.ts'
 
 const GOOD = opusTrack(speechWav([], { durationSec: 2 }))
@@ -18,15 +18,15 @@ function setUp(overrides: { ffmpegPath?: string } = {}) {
   const root = tempDir()
   const recordings = path.join(root, 'kelo-recordings')
   const unsaved = path.join(root, 'unsaved-recordings')
-  const session = new RecordingSession({
+  const { session, stopped } = openRecordings({
     tempDir: recordings,
     ffmpegPath: testFfmpeg(),
     unsavedRecordings: createUnsavedRecordings(root),
     ...overrides,
   })
   const rescued = () =>
-    filesIn(unsaved).map((name) => [name.split('-')[0], fs.statSync(path.join(unsaved, name)).size])
-  return { session, recordings, unsaved, rescued }
+    filesIn(unsaved).map((name) => [name.split('.')[1], fs.statSync(path.join(unsaved, name)).size])
+  return { session, stopped, recordings, unsaved, rescued }
 }
 
 test.each([
@@ -40,7 +40,10 @@ test.each([
 
   expect(wavDurationSec(wav.path)).toBeCloseTo(2, 1)
   expect(session.currentWav()).toBe(wav.path)
-  expect(filesIn(recordings)).toEqual([path.basename(wav.path)])
+  expect(filesIn(recordings)).toEqual([
+    path.basename(wav.path).replace('wav', 'json'),
+    path.basename(wav.path),
+  ])
   expect(rescued()).toEqual([])
 })
 
@@ -67,16 +70,16 @@ test.each([
 })
 
 test('recordings that stop at the same moment are kept and cleaned up apart', async () => {
-  const { session, recordings } = setUp()
+  const { session, stopped, recordings } = setUp()
   vi.spyOn(Date, 'now').mockReturnValue(1000)
   const [first] = await Promise.all([
     session.persist({ mic: GOOD }),
     session.persist({ mic: GOOD }),
   ])
 
-  await session.cleanup(first.path)
-  await session.cleanup(first.path)
-  expect(filesIn(recordings)).toEqual(['recording-1000-1.wav'])
+  stopped.remove(first.path)
+  stopped.remove(first.path)
+  expect(filesIn(recordings)).toEqual(['recording-1000-1.json', 'recording-1000-1.wav'])
 })
 
 test('a recording without any bytes is refused', async () => {
@@ -125,5 +128,8 @@ test('claims no rescue, and deletes nothing, when the tracks cannot be kept', as
   fs.writeFileSync(unsaved, 'a file in the way')
 
   await expect(session.persist({ mic: DAMAGED })).rejects.toThrow(/^ffmpeg exited (?!.*_rescued)/s)
-  expect(filesIn(recordings)).toHaveLength(1)
+  expect(filesIn(recordings)).toEqual([
+    expect.stringMatching(/\.json$/),
+    expect.stringMatching(/\.mic\.webm$/),
+  ])
 })

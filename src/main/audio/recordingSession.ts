@@ -1,28 +1,46 @@
 import fs from 'node:fs'
 import path from 'node:path'
-import type { RecordingBuffers, WavTracks } from '@kelo/shared-types'
-import { errorCode } from '../../shared/errors.ts'
-import { PRIVATE_FILE_MODE, PRIVATE_FOLDER_MODE } from '../util/atomicFile.ts'
+import { type WavTracks, WORKER_CANCELLED_MSG } from '@kelo/shared-types'
+import type { StoppedTracks } from '../../shared/api/index.ts'
+import { PRIVATE_FILE_MODE, renameWithRetry } from '../util/atomicFile.ts'
 import { convertTracks } from './convertTracks.ts'
 import { requireFfmpeg, SAMPLE_RATE } from './ffmpeg.ts'
-import { rescuedError, type UnsavedRecordings } from './unsavedRecordings.ts'
+import { createRescue, type Rescue, type RescuedFile } from './rescue.ts'
+import {
+  createStoppedRecordings,
+  newStopRecord,
+  type StoppedRecordings,
+  type StopRecord,
+} from './stoppedRecordings.ts'
+import type { UnsavedRecordings } from './unsavedRecordings.ts'
 
 interface RecordingSessionDeps {
+  stopped: StoppedRecordings
+  rescue: Rescue
+  ffmpegPath: string | undefined
+}
+
+const SOURCES = ['system', 'mic'] as const
+
+const trackFile = (wavPath: string, source: (typeof SOURCES)[number]) =>
+  wavPath.replace(/wav$/, `${source}.webm`)
+
+/** Where recordings wait to become meetings. */
+export function recordingsTempDir(systemTempDir: string): string {
+  return path.join(systemTempDir, 'kelo-recordings')
+}
+
+interface RecordingsDeps {
   /** The temporary recordings folder; created when first needed. */
   tempDir: string
   ffmpegPath: string | undefined
   unsavedRecordings: UnsavedRecordings
 }
 
-interface Track {
-  file: string
-  bytes: Uint8Array
-  isWritten: boolean
-}
-
-/** Where recordings wait to become meetings. A quit purges it. */
-export function recordingsTempDir(systemTempDir: string): string {
-  return path.join(systemTempDir, 'kelo-recordings')
+export function openRecordings({ tempDir, ffmpegPath, unsavedRecordings }: RecordingsDeps) {
+  const stopped = createStoppedRecordings(tempDir)
+  const rescue = createRescue({ stopped, unsavedRecordings })
+  return { stopped, rescue, session: new RecordingSession({ stopped, rescue, ffmpegPath }) }
 }
 
 /** Turns the captured tracks of finished recordings into WAV files. Calls may overlap. */
@@ -36,71 +54,61 @@ export class RecordingSession {
   }
 
   /** Tracks that cannot be converted are kept among the unsaved recordings. */
-  async persist(buffers: RecordingBuffers): Promise<WavTracks> {
-    const { tempDir, ffmpegPath } = this.#deps
-    const stamp = `${Date.now()}-${this.#sequence++}`
-    const output = path.join(tempDir, `recording-${stamp}.wav`)
+  async persist({ details, ...buffers }: StoppedTracks): Promise<WavTracks> {
+    const { stopped } = this.#deps
+    const record = newStopRecord(details)
+    if (stopped.isDiscarded(record)) throw new Error(WORKER_CANCELLED_MSG)
+
+    const wavPath = path.join(stopped.folder, `recording-${Date.now()}-${this.#sequence++}.wav`)
     // FFmpeg aborts on an empty track, which is what Windows delivers when nothing played.
-    const tracks = (['system', 'mic'] as const).flatMap((source): Track[] => {
+    const tracks = SOURCES.flatMap((source): RescuedFile[] => {
       const bytes = buffers[source]
-      const file = path.join(tempDir, `${source}-${stamp}.webm`)
-      return bytes?.length ? [{ file, bytes, isWritten: false }] : []
+      return bytes?.length ? [{ file: trackFile(wavPath, source), bytes }] : []
     })
-    if (tracks.length === 0) throw new Error('No audio captured')
 
-    const files = tracks.map((track) => track.file)
     try {
-      const ffmpeg = requireFfmpeg(ffmpegPath)
-      await this.#write(tracks)
-      await convertTracks(ffmpeg, files, output)
+      stopped.accept(wavPath, record)
+      for (const track of tracks) {
+        await fs.promises.writeFile(track.file, track.bytes ?? '', { mode: PRIVATE_FILE_MODE })
+        track.bytes = undefined
+      }
     } catch (error) {
-      throw (await this.#rescue(tracks)) ? rescuedError(error) : error
+      throw await this.#deps.rescue(wavPath, record, tracks, error)
     }
-
-    await Promise.all(files.map(discard))
-    this.#lastWav = output
-    return { path: output, sampleRate: SAMPLE_RATE }
+    return this.#mix(wavPath, record, tracks)
   }
 
-  async cleanup(wavPath: string): Promise<void> {
-    await fs.promises.rm(wavPath, { force: true })
+  /** Finishes what a crash has cut off. */
+  async resume(wavPath: string, record: StopRecord): Promise<void> {
+    if (fs.existsSync(wavPath)) return
+    const files = SOURCES.map((source) => trackFile(wavPath, source))
+    const tracks = files.filter((file) => fs.existsSync(file)).map((file) => ({ file }))
+    await this.#mix(wavPath, record, tracks)
+  }
+
+  async #mix(wavPath: string, record: StopRecord, tracks: RescuedFile[]) {
+    const files = tracks.map(({ file }) => file)
+    // Under its own name the WAV is always whole.
+    const partial = wavPath.replace(/wav$/, 'partial.wav')
+    try {
+      if (files.length === 0) throw new Error('No audio captured')
+      await convertTracks(requireFfmpeg(this.#deps.ffmpegPath), files, partial)
+      await renameWithRetry(partial, wavPath)
+    } catch (error) {
+      throw await this.#deps.rescue(wavPath, record, tracks, error)
+    }
+    await Promise.all(files.map(discard))
+    this.#lastWav = wavPath
+    return { path: wavPath, sampleRate: SAMPLE_RATE }
   }
 
   /** The WAV that was completed last. With two recordings in flight it may be the other one's. */
   currentWav(): string | null {
     return this.#lastWav
   }
-
-  async #write(tracks: Track[]): Promise<void> {
-    await fs.promises.mkdir(this.#deps.tempDir, { recursive: true, mode: PRIVATE_FOLDER_MODE })
-    for (const track of tracks) {
-      await fs.promises.writeFile(track.file, track.bytes, { mode: PRIVATE_FILE_MODE })
-      track.isWritten = true
-    }
-  }
-
-  /** Whether any of the audio is now among the unsaved recordings. */
-  async #rescue(tracks: Track[]): Promise<boolean> {
-    const { unsavedRecordings } = this.#deps
-    let isRescued = false
-    for (const { file, bytes, isWritten } of tracks) {
-      try {
-        if (isWritten) {
-          await unsavedRecordings.move(file)
-        } else {
-          await discard(file)
-          await unsavedRecordings.write(path.basename(file), bytes)
-        }
-        isRescued = true
-      } catch (error) {
-        console.error(`Kelo: could not keep an unsaved track (${errorCode(error)})`)
-      }
-    }
-    return isRescued
-  }
 }
 
-/** A leftover goes with the whole folder at quit, so it is no reason to fail a recording. */
+/** A leftover goes with the recording's other files, so it is no reason to fail. */
 async function discard(file: string): Promise<void> {
   await fs.promises.rm(file, { force: true }).catch(() => {})
 }

@@ -1,7 +1,6 @@
 import fs from 'node:fs'
 import path from 'node:path'
-import { RECORDING_RESCUED_MARK } from '@kelo/shared-types'
-import { errorCode, errorMessage } from '../../shared/errors.ts'
+import { errorCode } from '../../shared/errors.ts'
 import {
   PRIVATE_FILE_MODE,
   PRIVATE_FOLDER_MODE,
@@ -14,15 +13,12 @@ import {
 export interface UnsavedRecordings {
   /** Moves a file there under its own name. If that fails, the file stays where it was. */
   move(file: string): Promise<void>
-  /** Whether a move of this file has failed or is under way, so that it may be the only copy. */
-  isAwaited(file: string): boolean
-  /** For audio that exists in memory only. */
-  write(name: string, bytes: Uint8Array): Promise<void>
+  /** For what exists in memory only. */
+  write(name: string, content: string | Uint8Array): Promise<void>
 }
 
 export function createUnsavedRecordings(userDataDir: string): UnsavedRecordings {
   const folder = path.join(userDataDir, 'unsaved-recordings')
-  const awaited = new Set<string>()
 
   async function placeFor(name: string): Promise<string> {
     await fs.promises.mkdir(folder, { recursive: true, mode: PRIVATE_FOLDER_MODE })
@@ -31,7 +27,6 @@ export function createUnsavedRecordings(userDataDir: string): UnsavedRecordings 
 
   return {
     async move(file) {
-      awaited.add(path.resolve(file))
       const target = await placeFor(path.basename(file))
       try {
         await renameWithRetry(file, target)
@@ -41,18 +36,10 @@ export function createUnsavedRecordings(userDataDir: string): UnsavedRecordings 
         await replaceFile(target, (tempPath) => fs.promises.copyFile(file, tempPath))
         await fs.promises.rm(file, { force: true })
       }
-      awaited.delete(path.resolve(file))
     },
 
-    isAwaited: (file) => awaited.has(path.resolve(file)),
-
-    async write(name, bytes) {
-      await writeFileAtomic(await placeFor(name), bytes, { mode: PRIVATE_FILE_MODE })
+    async write(name, content) {
+      await writeFileAtomic(await placeFor(name), content, { mode: PRIVATE_FILE_MODE })
     },
   }
-}
-
-/** `cause`, marked so that the page can tell the user where the audio went. */
-export function rescuedError(cause: unknown): Error {
-  return new Error(`${errorMessage(cause)}${RECORDING_RESCUED_MARK}`, { cause })
 }

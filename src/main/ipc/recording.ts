@@ -1,16 +1,18 @@
-import type { RecordingBuffers, WavTracks } from '@kelo/shared-types'
+import type { WavTracks } from '@kelo/shared-types'
 import {
   type RecordingStatus,
   recordingStatusCoreSchema,
   recordingStatusSchema,
+  stopDetailsSchema,
 } from '@kelo/validation'
 import { z } from 'zod'
+import type { StoppedTracks } from '../../shared/api/index.ts'
 
 /** Bounds the memory that one request can make the main process hold. */
 const MAX_TRACK_BYTES = 2 * 1024 ** 3
 
 export interface RecordingStore {
-  persist(buffers: RecordingBuffers): Promise<WavTracks>
+  persist(recording: StoppedTracks): Promise<WavTracks>
 }
 
 const track = z
@@ -20,14 +22,19 @@ const track = z
   ])
   .refine((bytes) => bytes.byteLength <= MAX_TRACK_BYTES)
 
-const recordingBuffersSchema = z
-  .object({ system: track.optional(), mic: track.optional() })
-  .refine(({ system, mic }) => system?.byteLength || mic?.byteLength)
+const stoppedTracksSchema = z
+  .object({
+    system: track.optional(),
+    mic: track.optional(),
+    details: stopDetailsSchema.optional(),
+  })
+  // Notes are worth keeping even when nothing was heard.
+  .refine(({ system, mic, details }) => system?.byteLength || mic?.byteLength || details)
 
-export function parseRecordingBuffers(payload: unknown): RecordingBuffers {
-  const buffers = recordingBuffersSchema.safeParse(payload)
-  if (!buffers.success) throw new Error('Kelo IPC: invalid persistRecording payload')
-  return buffers.data
+export function parseStoppedTracks(payload: unknown): StoppedTracks {
+  const recording = stoppedTracksSchema.safeParse(payload)
+  if (!recording.success) throw new Error('Kelo IPC: invalid persistRecording payload')
+  return recording.data
 }
 
 /**

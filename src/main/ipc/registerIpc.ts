@@ -18,7 +18,7 @@ import { transcriptionHandlers } from './api/transcription.ts'
 import { calendarHandlers } from './calendar.ts'
 import { type DesktopDeps, desktopHandlers } from './desktop.ts'
 import type { RequestHandlers } from './handlers.ts'
-import { parseRecordingBuffers, type RecordingStore, readRecordingStatus } from './recording.ts'
+import { parseStoppedTracks, type RecordingStore, readRecordingStatus } from './recording.ts'
 import { shareHandlers } from './share.ts'
 import { isTrustedSender } from './trustedSender.ts'
 import { type UpdaterControls, updaterHandlers } from './updater.ts'
@@ -58,7 +58,7 @@ export function registerIpc(deps: IpcDeps): void {
   }
 
   for (const [channel, handler] of Object.entries(requestHandlers(deps))) handle(channel, handler)
-  if (session) handle(PERSIST_CHANNEL, (payload) => session.persist(parseRecordingBuffers(payload)))
+  if (session) handle(PERSIST_CHANNEL, (payload) => session.persist(parseStoppedTracks(payload)))
 
   requests.listen(STATUS_CHANNEL, (sender, payload) => {
     if (!isTrustedSender(sender, trustedOrigin))

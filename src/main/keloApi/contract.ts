@@ -1,9 +1,13 @@
-import type { ModelStatus, TranscribeProgress } from '@kelo/shared-types'
+import type { Meeting, ModelStatus, TranscribeProgress } from '@kelo/shared-types'
 import type { RealMeetingStore } from '../../services/meetingFolder/realMeetingStore.ts'
-import type { AccountBridge, AnnouncementBridge, KeloApi } from '../../shared/api/index.ts'
+import type {
+  AccountBridge,
+  AnnouncementBridge,
+  KeloApi,
+  RescuedRecording,
+} from '../../shared/api/index.ts'
 import type { Subscribe } from '../../shared/listeners.ts'
 import type { AnalyticsClient } from '../analytics/analyticsClient.ts'
-import type { RecordingSession } from '../audio/recordingSession.ts'
 import type { UnsavedRecordings } from '../audio/unsavedRecordings.ts'
 import type { BackendClient } from '../backend/backendClient.ts'
 import type { ModelManager } from '../models/modelManager.ts'
@@ -16,6 +20,7 @@ import type { Translator } from '../texts/translator.ts'
 import type { AnnouncementIntegration } from './cloud/announcements.ts'
 import type { SiteLinks } from './desktop/links.ts'
 import type { EventCache } from './library/calendarLinks.ts'
+import type { Stops } from './speech/stops.ts'
 
 export interface KeloConfig extends SiteLinks {
   appVersion: string
@@ -44,6 +49,9 @@ export interface KeloApiDeps {
   onOpenMeeting(meetingId: string): void
   /** The service ended the session. */
   onLoggedOut(): void
+  /** Kelo has stored a meeting that no page may be waiting for. */
+  onMeetingStored(meeting: Meeting): void
+  onRecordingRescued(recording: RescuedRecording): void
 
   openEventCache(db: Connection): EventCache
   /** Called when announcements are first asked for. */
@@ -53,7 +61,7 @@ export interface KeloApiDeps {
 /** What the rest of the main process holds of the facade. */
 export interface KeloMain {
   api: KeloApi
-  session: RecordingSession
+  stops: Pick<Stops, 'persist' | 'isAnyUnderWay' | 'discardAll' | 'purge'>
   models: ModelManager
   analytics: Pick<AnalyticsClient, 'hasPending' | 'shutdown'>
   account: AccountBridge
@@ -73,6 +81,8 @@ export interface KeloMain {
   newestTitles: RealMeetingStore['newestTitles']
   audioPath(meetingId: string): string | null
 
+  /** The stops that an earlier run has left have come to their end. Never rejects. */
+  leftoversSettled: Promise<void>
   /** Never rejects. Await it before the page can list meetings. */
   decideDemoOnce(): Promise<void>
   seedNoteForE2e: KeloApi['addNote']

@@ -69,7 +69,7 @@ export function createKeloApi(deps: KeloApiDeps): KeloMain {
 
   return {
     api,
-    session: services.session,
+    stops: services.stops,
     models: services.models,
     analytics: services.analytics,
     account: {
@@ -87,6 +87,7 @@ export function createKeloApi(deps: KeloApiDeps): KeloMain {
     newestTitles: store.newestTitles,
     audioPath: store.audioPath,
 
+    leftoversSettled: services.leftoversSettled,
     decideDemoOnce: () => decideDemoOnce({ store, settings, audioPath: config.demoAudioPath }),
     seedNoteForE2e: api.addNote,
 

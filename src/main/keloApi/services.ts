@@ -1,6 +1,6 @@
 import path from 'node:path'
 import { openRealMeetingStore } from '../../services/meetingFolder/realMeetingStore.ts'
-import { RecordingSession, recordingsTempDir } from '../audio/recordingSession.ts'
+import { openRecordings, recordingsTempDir } from '../audio/recordingSession.ts'
 import { BackendClient } from '../backend/backendClient.ts'
 import { createTokenStore } from '../backend/tokenStore.ts'
 import { createLocalModels } from '../models/localModels.ts'
@@ -12,6 +12,7 @@ import type { KeloApiDeps } from './contract.ts'
 import { createCalendarLinks } from './library/calendarLinks.ts'
 import { createDiarizeFn } from './speech/diarization.ts'
 import { createSpeechJobs } from './speech/speechJobs.ts'
+import { createStops } from './speech/stops.ts'
 
 function openCloud({ shell, settings, translator, config, onLoggedOut }: KeloApiDeps) {
   const account = createAccountState(settings)
@@ -28,12 +29,6 @@ function openCloud({ shell, settings, translator, config, onLoggedOut }: KeloApi
   })
   const analytics = createAnalytics({ backend, settings, machine: shell.machine, config })
   return { account, tokenStore, backend, analytics }
-}
-
-function openRecordings({ config: { tempDir, ffmpegPath }, unsavedRecordings }: KeloApiDeps) {
-  const recordingsDir = recordingsTempDir(tempDir)
-  const session = new RecordingSession({ tempDir: recordingsDir, ffmpegPath, unsavedRecordings })
-  return { recordingsDir, session }
 }
 
 function tryStartIndexer(...args: Parameters<typeof startVectorIndexer>): VectorIndexer {
@@ -69,25 +64,38 @@ export function openServices(deps: KeloApiDeps) {
     diarizeFn: createDiarizeFn(jobs),
     embedder,
   })
-  store
-    .removeUntranscribedGhosts()
-    .catch((error) => console.error('Kelo: untranscribed-ghost cleanup failed', error))
 
   const announcements = createAnnouncements(() =>
     createAnnouncementBridge(store.rawDb(), cloud.backend),
   )
   cloud.account.onChange(announcements.invalidate)
 
+  const calendarLinks = createCalendarLinks(store, deps.openEventCache(store.rawDb()))
+  const recordings = openRecordings({
+    tempDir: recordingsTempDir(config.tempDir),
+    ffmpegPath: config.ffmpegPath,
+    unsavedRecordings: deps.unsavedRecordings,
+  })
+
+  const stops = createStops({ ...deps, ...recordings, store, calendarLinks })
+  const leftoversSettled = stops.settleLeftovers()
+  // Only then, since what looks like a ghost may be an interrupted stop.
+  leftoversSettled
+    .then(store.removeUntranscribedGhosts)
+    .catch((error) => console.error('Kelo: untranscribed-ghost cleanup failed', error))
+
   return {
     ...cloud,
-    ...openRecordings(deps),
+    session: recordings.session,
+    stops,
+    leftoversSettled,
     models: manager,
     embedder,
     jobs,
     store,
     announcements,
     indexer: tryStartIndexer({ store, model: indexerModel }),
-    calendarLinks: createCalendarLinks(store, deps.openEventCache(store.rawDb())),
+    calendarLinks,
   }
 }
 

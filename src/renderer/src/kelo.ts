@@ -1,4 +1,5 @@
-import type { CaptureSource } from '@kelo/validation'
+import type { WavTracks } from '@kelo/shared-types'
+import type { CaptureSource, StopDetails } from '@kelo/validation'
 import { pushAgentAnswers } from '../../services/mock/agentPushes.ts'
 import { createWebDemo } from '../../services/mock/webDemo.ts'
 import type { AccountBridge, AgentStreamPushes, KeloApi } from '../../shared/api/index.ts'
@@ -7,6 +8,7 @@ import { type CaptureHandle, createRendererCapture } from './audio/capture.ts'
 /** The main process's operations, and those of the capture, which runs in the page. */
 export interface KeloBridge extends KeloApi {
   startCapture(source: CaptureSource): Promise<CaptureHandle>
+  stopCapture(details?: StopDetails): Promise<WavTracks>
   pauseCapture(): Promise<void>
   resumeCapture(): Promise<void>
 }

@@ -1,11 +1,12 @@
 import type {
   AgentCitation,
+  Meeting,
   ModelStatus,
   RecordingBuffers,
   TranscribeProgress,
   WavTracks,
 } from '@kelo/shared-types'
-import type { AgentBudgetNote, AgentToolCall, RecordingStatus } from '@kelo/validation'
+import type { AgentBudgetNote, AgentToolCall, RecordingStatus, StopDetails } from '@kelo/validation'
 import type { Subscribe } from '../listeners.ts'
 
 // A round of the agent pushes its chunks, then at most one of done, tool calls and error. Pushes
@@ -41,17 +42,31 @@ export interface AgentStreamPushes {
   onAgentStreamToolCalls: Subscribe<[toolCalls: AgentStreamToolCalls]>
 }
 
+/** A recording that has been put among the unsaved ones without a page that asked about it. */
+export interface RescuedRecording {
+  title?: string
+  hasNotes: boolean
+}
+
+/** What the page hands over at a stop. */
+export interface StoppedTracks extends RecordingBuffers {
+  details?: StopDetails
+}
+
 export interface CaptureBridge extends AgentStreamPushes {
   /** "darwin", "win32" or "linux". */
   platform: string
   /** Mixes the recorded tracks into one temporary WAV file. */
-  persistRecording(buffers: RecordingBuffers): Promise<WavTracks>
+  persistRecording(recording: StoppedTracks): Promise<WavTracks>
   reportRecordingStatus(status: RecordingStatus): void
   /** Where a file that was dropped on the page lies on disk. */
   getPathForFile(file: File): string
 
   onModelProgress: Subscribe<[status: ModelStatus]>
   onTranscribeProgress: Subscribe<[progress: TranscribeProgress]>
+  /** Also for a meeting whose request came from this page. */
+  onMeetingStored: Subscribe<[meeting: Meeting]>
+  onRecordingRescued: Subscribe<[recording: RescuedRecording]>
   onAuthLoggedOut: Subscribe
 
   /** What arrived while nobody listened is handed over during the call, once. */

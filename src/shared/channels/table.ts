@@ -65,6 +65,8 @@ export const CHANNEL_TABLE = {
     persistRecording: { request: 'kelo:persistRecording', pack: asIs },
     reportRecordingStatus: { message: 'kelo:recordingStatusChanged' },
     onModelProgress: { push: 'kelo:modelProgress' },
+    onMeetingStored: { push: 'kelo:meetingStored' },
+    onRecordingRescued: { push: 'kelo:recordingRescued', held: true },
     onTranscribeProgress: { push: 'kelo:transcribeProgress' },
     onAuthLoggedOut: { push: 'kelo:authLoggedOut' },
     // These two are pushed as soon as the page has loaded, which can be before the UI subscribes.

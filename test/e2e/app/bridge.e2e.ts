@@ -92,7 +92,7 @@ test('two tracks become a meeting with speakers, and a confirmed quit leaves not
   expect((await host.seen()).dialogs).toMatchObject([{ message: 'Quit without saving?' }])
   expect(await host.window()).toMatchObject({ closed: false })
   expect(await bridge.kelo.listMeetings()).toHaveLength(1)
-  expect(fs.readdirSync(recordings)).toHaveLength(1)
+  expect(fs.globSync('*.wav', { cwd: recordings })).toHaveLength(1)
   expect(await commands.jsonValue()).toEqual([])
 
   await host.willAnswer('confirm', true)

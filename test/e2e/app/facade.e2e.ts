@@ -19,7 +19,7 @@ test('a fresh profile gets the demo once, and a deleted demo stays deleted', asy
   expect(await second.bridge.kelo.listMeetings()).toEqual([])
 })
 
-test('a recording outlives a crash of Kelo during its recognition, and the next quit', async ({
+test('a recording outlives a crash of Kelo during its recognition, and an import does not', async ({
   kelo,
 }) => {
   const first = await kelo.launch()
@@ -29,6 +29,7 @@ test('a recording outlives a crash of Kelo during its recognition, and the next 
   fs.cpSync(source, wavPath)
   const tempAudio = () => fs.globSync('**/*.wav', { cwd: kelo.tempDir() })
 
+  const notes = [{ id: 'n1', text: 'важное' }]
   const fields = { title: 'Синк', project: 'Альфа', startedAtMs: Date.now() }
   const jobs = Promise.allSettled([
     first.bridge.kelo.transcribe({
@@ -36,7 +37,7 @@ test('a recording outlives a crash of Kelo during its recognition, and the next 
       jobId: randomUUID(),
       wavPath,
       elapsedSec: 11,
-      notes: [],
+      notes,
     }),
     first.bridge.kelo.importMedia({
       ...fields,
@@ -51,10 +52,11 @@ test('a recording outlives a crash of Kelo during its recognition, and the next 
   await jobs
 
   await (await kelo.launch()).quit()
+  const { bridge } = await kelo.launch()
 
-  const unsaved = path.join(kelo.userData, 'unsaved-recordings')
-  expect(fs.readdirSync(unsaved)).toEqual(['stopped.wav'])
-  expect(fs.statSync(path.join(unsaved, 'stopped.wav')).size).toBe(fs.statSync(source).size)
+  expect(await bridge.kelo.listMeetings()).toMatchObject([
+    { title: 'Синк', project: 'Альфа', notes, hasAudio: true, transcriptStatus: 'error' },
+  ])
   expect(tempAudio()).toEqual([])
 })
 
@@ -78,12 +80,10 @@ test('no quit purges a recording that could be neither stored nor rescued', asyn
   ).rejects.toThrow()
   await first.quit()
   await (await kelo.launch()).quit()
-  expect(fs.readdirSync(recordings)).toEqual(['stopped.wav'])
+  expect(fs.readdirSync(recordings)).toEqual(['stopped.json', 'stopped.wav'])
 
-  fs.rmSync(unsaved)
+  for (const folder of [kelo.meetingsDir, unsaved]) fs.rmSync(folder)
   await (await kelo.launch()).quit()
-  expect(fs.readFileSync(path.join(unsaved, 'stopped.wav')).equals(fs.readFileSync(source))).toBe(
-    true,
-  )
+  expect(fs.globSync('**/audio.wav', { cwd: kelo.meetingsDir })).toHaveLength(1)
   expect(fs.existsSync(recordings)).toBe(false)
 })

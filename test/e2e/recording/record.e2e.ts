@@ -167,17 +167,25 @@ test('an unsaved recording survives the cancel of another, a quit, a reload and 
   await transcribeLater(page, 'Попробовать снова')
 })
 
-test('when the meetings folder cannot be written, the audio is rescued', async ({ kelo, page }) => {
+test('when the meetings folder cannot be written, the audio and the notes are rescued', async ({
+  kelo,
+  page,
+}) => {
   await kelo.launch()
   await startRecording(page)
   await page.getByRole('switch').click()
   fs.rmSync(kelo.meetingsDir, { recursive: true, force: true })
   fs.writeFileSync(kelo.meetingsDir, 'a file in place of the folder')
+  await typeNotes(page, '!бюджет')
   await recordUntil(page, 1)
   await stopRecording(page)
 
-  await expect(floatingCard(page)).toContainText('Аудио лежит в папке unsaved-recordings')
-  expect(filesIn(`${kelo.userData}/unsaved-recordings`)).toEqual([expect.stringMatching(/\.wav$/)])
+  await expect(floatingCard(page)).toContainText('Аудио и заметки лежат в папке unsaved-recordings')
+  const [document = '', ...others] = filesIn(`${kelo.userData}/unsaved-recordings`).sort()
+  expect(others).toEqual([document.replace('.md', '.wav')])
+  expect(fs.readFileSync(`${kelo.userData}/unsaved-recordings/${document}`, 'utf8')).toContain(
+    '(задача) бюджет',
+  )
 })
 
 test('a sixth recording has to wait, and a cancel from the card discards only its own', async ({

@@ -64,5 +64,7 @@ export function facadeDeps(home: string): KeloApiDeps {
     onTranscribeProgress() {},
     onOpenMeeting() {},
     onLoggedOut() {},
+    onMeetingStored() {},
+    onRecordingRescued() {},
   }
 }

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { id, jobId, participantCount, projectName } from '../fields.ts'
 import { MEETING_TITLE_MAX } from '../limits.ts'
 import { stopNotes } from '../notes/schemas.ts'
-import { trimmedText } from '../text.ts'
+import { cutText, trimmedText } from '../text.ts'
 
 const elapsedSec = z.int().min(0)
 
@@ -27,6 +27,26 @@ export const transcribeSchema = saveRecordingAudioOnlySchema.extend({
   participantCount: participantCount.optional(),
 })
 export type TranscribeRequest = z.output<typeof transcribeSchema>
+
+/**
+ * What only the page knows of a recording that it has stopped. It comes with the tracks, so that
+ * nothing more is needed from the page. A bad value must not cost the user the recording.
+ */
+export const stopDetailsSchema = z.object({
+  title: z
+    .string()
+    .transform((title) => cutText(title.trim(), MEETING_TITLE_MAX))
+    .optional()
+    .catch(undefined),
+  project: projectName.optional().catch(undefined),
+  elapsedSec: elapsedSec.catch(0),
+  startedAtMs: z.number().optional().catch(undefined),
+  participantCount: participantCount.optional().catch(undefined),
+  /** Whether the user wants the transcript at once. */
+  transcribe: z.boolean().catch(true),
+  notes: stopNotes,
+})
+export type StopDetails = z.output<typeof stopDetailsSchema>
 
 export const transcribeDeferredSchema = z.object({ meetingId: id, jobId })
 export type TranscribeDeferredRequest = z.output<typeof transcribeDeferredSchema>

@@ -12,7 +12,7 @@ import { VOCABULARY, VOICE_COUNT } from '../../../../test/support/generatedModel
 import { opusTrack, testFfmpeg } from '../../../../test/support/media.ts'
 import { createSourceWorkers } from '../../../../test/support/shell/sourceWorkers.ts'
 import { tempDir } from '../../../../test/support/tempDir.ts'
-import { RecordingSession } from '../../audio/recordingSession.ts'
+import { openRecordings } from '../../audio/recordingSession.ts'
 import { createUnsavedRecordings } from '../../audio/unsavedRecordings.ts'
 import type { DiarizationResult } from '../records.ts'
 import { AsrWorkerHost, WorkerCancelledError } from './asrHost.ts'
@@ -36,7 +36,7 @@ function setUp() {
     diar.dispose()
     await Promise.all(workers.started.map((worker) => worker.exited))
   })
-  const session = new RecordingSession({
+  const { session } = openRecordings({
     tempDir: dir,
     ffmpegPath: testFfmpeg(),
     unsavedRecordings: createUnsavedRecordings(dir),

@@ -21,7 +21,7 @@ test('a run that nobody joins is dropped ten minutes after recognition', async (
   const { join, tempFiles, workers, diarizerExited } = await plainMeeting({ fakeClock: true })
 
   await vi.advanceTimersByTimeAsync(10 * MINUTE_MS - 1)
-  expect(tempFiles()).toHaveLength(1)
+  expect(tempFiles()).toHaveLength(2)
   await vi.advanceTimersByTimeAsync(1)
   vi.useRealTimers()
 

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import fs from 'node:fs'
 import path from 'node:path'
 import { WORKER_CANCELLED_MSG } from '@kelo/shared-types'
-import { describe, expect, test } from 'vitest'
+import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { anEvent } from '../../../../test/support/facade/cachedEvents.ts'
 import { NO_MODELS } from '../../../../test/support/facade/profile.ts'
 import {
@@ -43,14 +43,15 @@ test('two tracks become a searchable meeting whose speakers follow its transcrip
   const { kelo, api, workers, user, progress, ...app } = testFacade({ events })
   const trackOf = (voice: number) =>
     opusTrack(speechWav(SAMPLE_SCRIPT.filter((line) => line.voice === voice)))
-  const { path: wavPath } = await kelo.session.persist({ mic: trackOf(0), system: trackOf(1) })
+  const { path: wavPath } = await kelo.stops.persist({ mic: trackOf(0), system: trackOf(1) })
   const jobId = randomUUID()
   const releaseDiarizer = workers.hold('diarWorker')
 
   const request = { jobId, wavPath, project: PROJECT, elapsedSec: 11, participantCount: 2 }
   const plain = await api.transcribe({ ...request, ...details })
   expect(plain).toMatchObject({ ...stored, diarizationStatus: 'none', speakers: [{ id: 's1' }] })
-  expect(app.tempFiles()).toEqual([path.basename(wavPath)])
+  const { name } = path.parse(wavPath)
+  expect(app.tempFiles()).toEqual([`${name}.done`, `${name}.wav`])
   expect(JSON.stringify(workers.sent('transcribe'))).not.toContain('заказчику')
   expect(progress.splice(0)).toEqual([
     { phase: 'asr', progress: 0, message: 'Завершаем расшифровку…' },
@@ -178,6 +179,73 @@ describe('a recording is never lost', () => {
     const stop = aStop()
     fs.rmSync(stop.wavPath)
     await expect(api.saveRecordingAudioOnly(stop)).rejects.toThrow(/^ENOENT.*copyfile$/)
+  })
+})
+
+describe('a stop whose page never asks for its meeting', () => {
+  const mic = opusTrack(speechWav(SAMPLE_SCRIPT))
+  const handOver = ({ kelo }: TestFacade, notes = NOTES) => {
+    const known = { title: 'Синк', project: PROJECT, elapsedSec: 11, transcribe: true }
+    return kelo.stops.persist({ mic, details: { ...known, notes: [...notes] } })
+  }
+  const stored = { title: 'Синк', project: PROJECT, notes: NOTES, hasAudio: true }
+
+  test.each([
+    ['during its recognition', () => {}],
+    [
+      'while its tracks were being mixed',
+      (wav: string) => {
+        fs.writeFileSync(wav.replace('wav', 'mic.webm'), mic)
+        fs.renameSync(wav, wav.replace('wav', 'partial.wav'))
+      },
+    ],
+  ])('becomes one meeting at the next start when Kelo ended %s', async (_, cutOff) => {
+    const installation = testInstallation()
+    const first = installation.launch()
+    cutOff((await handOver(first)).path)
+    await first.kelo.close()
+
+    for (let start = 1; start <= 2; start += 1) {
+      const { api, kelo } = installation.launch()
+      await expect.poll(api.listMeetings).toMatchObject([{ ...stored, transcriptStatus: 'error' }])
+      await kelo.close()
+    }
+    expect([installation.tempFiles(), installation.unsavedFiles()]).toEqual([[], []])
+  })
+
+  test('becomes one in the same run, too', async () => {
+    const onMeetingStored = vi.fn()
+    const app = testFacade({ deps: { onMeetingStored } })
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+    onTestFinished(() => void vi.useRealTimers())
+    await handOver(app)
+    vi.advanceTimersByTime(10_000)
+    vi.useRealTimers()
+
+    await expect.poll(() => onMeetingStored.mock.calls).toMatchObject([[stored]])
+    expect(app.tempFiles()).toEqual([])
+  })
+
+  test('is taken to the unsaved recordings with its notes when it cannot be stored', async () => {
+    const onRecordingRescued = vi.fn()
+    const installation = testInstallation()
+    const first = installation.launch()
+    const { name } = path.parse((await handOver(first)).path)
+    await first.kelo.close()
+    installation.breakMeetingsFolder()
+
+    const { kelo, api } = installation.launch({ deps: { onRecordingRescued } })
+    await kelo.leftoversSettled
+
+    expect(onRecordingRescued.mock.calls).toEqual([[{ title: 'Синк', hasNotes: true }]])
+    expect(installation.unsavedFiles()).toEqual([`${name}.md`, `${name}.wav`])
+    const document = path.join(
+      installation.base.config.userDataDir,
+      'unsaved-recordings',
+      `${name}.md`,
+    )
+    const note = await api.addNote({ path: document, title: 'Синк', project: PROJECT })
+    expect(JSON.stringify(note.segments)).toContain('[00:05] (задача) позвонить заказчику')
   })
 })
 

@@ -20,6 +20,7 @@ export function createSpeechJobs({ workers, models, correctionCsv }: SpeechJobDe
   const diarRuns = createDiarRuns({ workers, models })
   const decodes = createAbortTracker()
   const deferredJobs = new Map<string, DeferredJob>()
+  const cancelledJobs = new Set<string>()
   let recognizer: AsrWorkerHost | undefined
 
   function cancelDeferred(jobId: string): void {
@@ -63,10 +64,13 @@ export function createSpeechJobs({ workers, models, correctionCsv }: SpeechJobDe
 
     /** Stops an import or a stopped recording, at whichever stage it is. */
     cancelJob(jobId: string): void {
+      cancelledJobs.add(jobId)
       decodes.abort(jobId)
       recognizer?.cancelJobId(jobId)
       diarRuns.abandonDiarRun(jobId)
     },
+    /** Whether the user cancelled this job, and not a quit. Asking forgets the answer. */
+    takeCancel: (jobId: string) => cancelledJobs.delete(jobId),
     cancelDeferred,
     cancelDiarization,
 

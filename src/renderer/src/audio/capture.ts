@@ -1,4 +1,5 @@
 import { CAPTURE_ERROR_SYSTEM_AUDIO_DENIED, type WavTracks } from '@kelo/shared-types'
+import type { StopDetails } from '@kelo/validation'
 import { logFailure } from '../lib/errors/logFailure.ts'
 import { acquireSystemAudio, type SystemAudioCheck, stopTracks } from './systemAudio.ts'
 import { recordStream, type TrackRecorder } from './trackRecorder.ts'
@@ -66,13 +67,16 @@ export function createRendererCapture() {
       return { startedAt: Date.now(), systemAudio: verdict, micLost: mic.lost }
     },
 
-    async stop(): Promise<WavTracks> {
+    /** With notes among its details, a recording is worth handing over even without any audio. */
+    async stop(details?: StopDetails): Promise<WavTracks> {
       const bridge = window.keloCapture
       if (!bridge) throw new Error('Kelo: capture bridge unavailable')
       const taken = takeRecorders()
       const [system, mic] = await Promise.all([audioOf(taken.system), audioOf(taken.mic)])
-      if (!system && !mic) throw new Error('Kelo: recording failed — no audio captured')
-      return bridge.persistRecording({ system, mic })
+      if (!system && !mic && !details?.notes.length) {
+        throw new Error('Kelo: recording failed — no audio captured')
+      }
+      return bridge.persistRecording({ system, mic, details })
     },
 
     pause(): void {

@@ -1,5 +1,6 @@
 import { teardownOf } from '../../lib/teardown.ts'
 import { createRecordingControls } from './controls.ts'
+import { listenToOtherStops } from './otherStops.ts'
 import { createRecordingStart, type StartDeps } from './start.ts'
 import { guardBrowserTab, reportRecordingStatus } from './status.ts'
 import { createRecordingStop, type StopDeps } from './stop.ts'
@@ -22,6 +23,7 @@ export function createRecording(deps: RecordingDeps) {
       teardownOf(
         reportRecordingStatus(store),
         guardBrowserTab(store),
+        listenToOtherStops(deps),
         listenToTray({ store, controls, defaults, startFromTray }),
       ),
   }

@@ -79,22 +79,34 @@ export function createRecordingStop(deps: StopDeps & { live(): RecordingStart | 
     if (ownsSlot(stop)) store.set((state) => ({ route: resolveOriginRoute(state, stop.origin) }))
   }
 
+  /** From here on the main process answers for the recording, whatever becomes of this page. */
+  function handOver({ details, parked }: Stop) {
+    const { participantCount, transcribeOnStop: transcribe } = parked
+    return kelo.stopCapture({ ...details, participantCount, transcribe })
+  }
+
   async function saveAudioOnly(stop: Stop): Promise<void> {
     try {
-      const { path } = await kelo.stopCapture()
+      const { path } = await handOver(stop)
       const meeting = await kelo.saveRecordingAudioOnly({ ...stop.details, wavPath: path })
       settle(stop, () => showMeeting(stop, meeting))
     } catch (error) {
       logFailure('stop/save audio-only')(error)
       settle(stop, () => {
         returnToOrigin(stop)
-        jobs.add(lostAudioCard(stop.details.title, stopFailureOf(error, 'save').message))
+        jobs.add(
+          lostAudioCard(
+            stop.details.title,
+            stopFailureOf(error, 'save', stop.details.notes).message,
+          ),
+        )
       })
     }
   }
 
-  async function requestTranscript({ details, parked }: Stop, jobId: string): Promise<Meeting> {
-    const { path } = await kelo.stopCapture()
+  async function requestTranscript(stop: Stop, jobId: string): Promise<Meeting> {
+    const { details, parked } = stop
+    const { path } = await handOver(stop)
     const { participantCount } = parked
     const transcript = kelo.transcribe({ ...details, wavPath: path, participantCount, jobId })
     // A cancel during the persist named a job that the main process did not know yet. Now it
@@ -116,7 +128,7 @@ export function createRecordingStop(deps: StopDeps & { live(): RecordingStart | 
   }
 
   async function failTranscription(stop: Stop, job: RecordingJob, error: unknown): Promise<void> {
-    const { recording, message } = stopFailureOf(error, 'transcribe')
+    const { recording, message } = stopFailureOf(error, 'transcribe', stop.details.notes)
     // Only a loss that the user has asked for goes without a word.
     if (jobs.takeCancelMark(job.jobId) && recording === 'lost') {
       return settle(stop, () => jobs.drop(job))

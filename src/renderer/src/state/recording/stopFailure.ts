@@ -1,4 +1,9 @@
-import { RECORDING_KEPT_MARK, RECORDING_RESCUED_MARK } from '@kelo/shared-types'
+import {
+  type MeetingNote,
+  NOTES_RESCUED_MARK,
+  RECORDING_KEPT_MARK,
+  RECORDING_RESCUED_MARK,
+} from '@kelo/shared-types'
 import { i18n } from '../../i18n/i18n.ts'
 import { messageOf } from '../../lib/errors/ipcError.ts'
 
@@ -13,11 +18,22 @@ const LOST_TEXTS = {
   save: { bare: 'recording:saveFailed', reasoned: 'recording:saveFailedReason' },
 } as const
 
+export function rescuedText(hasNotes: boolean): string {
+  return i18n.t(hasNotes ? 'recording:saveFailedRescuedNotes' : 'recording:saveFailedRescued')
+}
+
 /** What became of a recording whose stop failed, and how to tell the user. */
-export function stopFailureOf(error: unknown, failedStep: keyof typeof LOST_TEXTS): StopFailure {
+export function stopFailureOf(
+  error: unknown,
+  failedStep: keyof typeof LOST_TEXTS,
+  notes: readonly MeetingNote[],
+): StopFailure {
   const text = messageOf(error)
   if (text.endsWith(RECORDING_RESCUED_MARK)) {
-    return { recording: 'rescued', message: i18n.t('recording:saveFailedRescued') }
+    return { recording: 'rescued', message: rescuedText(notes.length > 0) }
+  }
+  if (text.endsWith(NOTES_RESCUED_MARK)) {
+    return { recording: 'rescued', message: i18n.t('recording:noAudioNotesRescued') }
   }
   if (text.endsWith(RECORDING_KEPT_MARK)) {
     const reason = text.slice(0, -RECORDING_KEPT_MARK.length)

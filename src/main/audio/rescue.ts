@@ -1,0 +1,76 @@
+import fs from 'node:fs'
+import path from 'node:path'
+import {
+  NOTES_RESCUED_MARK,
+  RECORDING_RESCUED_MARK,
+  WORKER_CANCELLED_MSG,
+} from '@kelo/shared-types'
+import { errorCode, errorMessage } from '../../shared/errors.ts'
+import { formatDate } from '../../shared/meetings/meetingDate.ts'
+import { clockTime } from '../../shared/time.ts'
+import { renderUnsavedMd } from '../store/files/markdown.ts'
+import type { StoppedRecordings, StopRecord } from './stoppedRecordings.ts'
+import type { UnsavedRecordings } from './unsavedRecordings.ts'
+
+export interface RescuedFile {
+  file: string
+  /** Present while the file does not hold them. */
+  bytes?: Uint8Array
+}
+
+interface RescueDeps {
+  stopped: StoppedRecordings
+  unsavedRecordings: UnsavedRecordings
+}
+
+export type Rescue = ReturnType<typeof createRescue>
+
+/** The title and the notes, unless there are none. */
+function documentOf({ title, notes, startedAtMs, stopMs }: StopRecord): string | undefined {
+  if (!title && notes.length === 0) return undefined
+  const start = new Date(startedAtMs ?? stopMs)
+  return renderUnsavedMd(title ?? '', `${formatDate(start)} ${clockTime(start)}`, notes)
+}
+
+/** Whether it worked. A failure has no better place to go than the log. */
+async function attempt(step: Promise<void>): Promise<boolean> {
+  try {
+    await step
+    return true
+  } catch (error) {
+    console.error(`Kelo: could not keep an unsaved recording (${errorCode(error)})`)
+    return false
+  }
+}
+
+/** Takes a stop that cannot become a meeting to the unsaved recordings, with all that is known. */
+export function createRescue({ stopped, unsavedRecordings }: RescueDeps) {
+  async function keepAudio({ file, bytes }: RescuedFile): Promise<void> {
+    if (!bytes) return unsavedRecordings.move(file)
+    await fs.promises.rm(file, { force: true }).catch(() => {})
+    await unsavedRecordings.write(path.basename(file), bytes)
+  }
+
+  /** Gives `cause` back, marked so that the page can tell the user where everything went. */
+  return async (wavPath: string, record: StopRecord, audio: RescuedFile[], cause: unknown) => {
+    if (stopped.isDiscarded(record)) {
+      stopped.remove(wavPath)
+      return new Error(WORKER_CANCELLED_MSG)
+    }
+
+    const kept: boolean[] = []
+    for (const file of audio) kept.push(await attempt(keepAudio(file)))
+    const document = documentOf(record)
+    const isDocumentKept =
+      document !== undefined &&
+      (await attempt(unsavedRecordings.write(`${path.parse(wavPath).name}.md`, document)))
+
+    // What could not be kept waits for the next start, together with its record.
+    if (kept.every(Boolean) && (isDocumentKept || !document)) stopped.remove(wavPath)
+    else stopped.leave(wavPath)
+
+    const marked = (mark: string) => new Error(errorMessage(cause) + mark, { cause })
+    if (kept.some(Boolean)) return marked(RECORDING_RESCUED_MARK)
+    return audio.length === 0 && isDocumentKept ? marked(NOTES_RESCUED_MARK) : cause
+  }
+}

@@ -1,0 +1,214 @@
+// A meeting cannot be recorded twice. From the moment its tracks arrive, the main process answers
+// for a recording: it becomes a meeting, in this run or at the next start, or goes to the unsaved
+// recordings. Only the user's own word deletes it.
+
+import { randomUUID } from 'node:crypto'
+import fs from 'node:fs'
+import path from 'node:path'
+import {
+  type Meeting,
+  NOTES_RESCUED_MARK,
+  RECORDING_RESCUED_MARK,
+  type WavTracks,
+  WORKER_CANCELLED_MSG,
+} from '@kelo/shared-types'
+import { ingestNotes, type SaveRecordingAudioOnlyRequest } from '@kelo/validation'
+import type { RealMeetingStore } from '../../../services/meetingFolder/realMeetingStore.ts'
+import type { RescuedRecording, StoppedTracks } from '../../../shared/api/index.ts'
+import { errorCode, errorMessage } from '../../../shared/errors.ts'
+import { projectOf } from '../../../shared/meetings/projects.ts'
+import { buildAudioOnlyMeeting } from '../../asr/newMeeting.ts'
+import type { RecordingSession } from '../../audio/recordingSession.ts'
+import type { Rescue } from '../../audio/rescue.ts'
+import {
+  newStopRecord,
+  type StoppedRecordings,
+  type StopRecord,
+} from '../../audio/stoppedRecordings.ts'
+import type { UnsavedRecordings } from '../../audio/unsavedRecordings.ts'
+import { isInsideRoot } from '../../util/isInsideRoot.ts'
+import type { CalendarLinks } from '../library/calendarLinks.ts'
+import { addAudioOnlyMeeting } from './audioOnly.ts'
+import { resolveRecordingStartMs } from './recordingStart.ts'
+
+/** The page asks for its meeting as soon as it has the WAV, unless it has gone. */
+const UNCLAIMED_MS = 10_000
+const AUDIO_FILE = /\.(wav|webm)$/
+
+export interface Stop extends StopRecord {
+  wavPath: string
+  project: string
+  startMs: number
+}
+
+interface StopsDeps {
+  store: RealMeetingStore
+  calendarLinks: Pick<CalendarLinks, 'autoLinkByOverlap'>
+  stopped: StoppedRecordings
+  session: RecordingSession
+  rescue: Rescue
+  unsavedRecordings: Pick<UnsavedRecordings, 'move'>
+  /** A meeting has been stored that no page may be waiting for. */
+  onMeetingStored(meeting: Meeting): void
+  onRecordingRescued(recording: RescuedRecording): void
+}
+
+export type Stops = ReturnType<typeof createStops>
+
+function isRescued(error: unknown): boolean {
+  const message = errorMessage(error)
+  return [RECORDING_RESCUED_MARK, NOTES_RESCUED_MARK].some((mark) => message.endsWith(mark))
+}
+
+function stopOf(wavPath: string, record: StopRecord): Stop {
+  const { startedAtMs, stopMs, elapsedSec } = record
+  const startMs = resolveRecordingStartMs(startedAtMs, stopMs, elapsedSec)
+  return { ...record, wavPath, startMs, project: projectOf(record) }
+}
+
+export function createStops(deps: StopsDeps) {
+  const { store, calendarLinks, stopped, session, rescue } = deps
+  const unclaimed = new Map<string, NodeJS.Timeout>()
+
+  /** Adds what only the stop knows to a meeting that was built from its audio. */
+  function withStopDetails(meeting: Meeting, stop: Stop): Meeting {
+    return {
+      ...meeting,
+      id: stop.meetingId,
+      startedAtUtc: new Date(stop.startMs).toISOString(),
+      notes: ingestNotes(stop.notes, randomUUID),
+      participantCount: stop.participantCount,
+    }
+  }
+
+  function linkAndReread({ meetingId, startMs, stopMs, transcribe }: Stop): Meeting {
+    calendarLinks.autoLinkByOverlap(meetingId, startMs, stopMs)
+    const meeting = store.setDiarizationStatus(meetingId, 'none')
+    const hasFailed = transcribe && meeting.transcriptStatus === 'none'
+    return hasFailed ? store.setTranscriptStatus(meetingId, 'error') : meeting
+  }
+
+  /** Throws if the user has confirmed the loss of this recording meanwhile. */
+  function refuseDiscarded(stop: Stop): void {
+    if (!stopped.isDiscarded(stop)) return
+    stopped.remove(stop.wavPath)
+    throw new Error(WORKER_CANCELLED_MSG)
+  }
+
+  const rescueWav = (stop: Stop, cause: unknown) =>
+    rescue(stop.wavPath, stop, [{ file: stop.wavPath }], cause)
+
+  /** If the transcript was wanted, the meeting says that it failed, and offers it again. */
+  async function storeAudioOnly(stop: Stop): Promise<Meeting> {
+    const { wavPath, startMs } = stop
+    refuseDiscarded(stop)
+    try {
+      const meeting = buildAudioOnlyMeeting(wavPath, stop, new Date(startMs))
+      await addAudioOnlyMeeting(store, withStopDetails(meeting, stop), wavPath)
+    } catch (error) {
+      throw await rescueWav(stop, error)
+    }
+    stopped.remove(wavPath)
+    return linkAndReread(stop)
+  }
+
+  /** The meeting may be there from an attempt that was cut off before its audio had arrived. */
+  async function complete(stop: Stop): Promise<Meeting> {
+    const { wavPath, meetingId } = stop
+    const begun = store.get(meetingId)
+    if (!begun) return storeAudioOnly(stop)
+    if (!begun.hasAudio) {
+      await store.attachAudio(meetingId, wavPath).catch(async (error) => {
+        throw await rescueWav(stop, error)
+      })
+    }
+    stopped.remove(wavPath)
+    return linkAndReread(stop)
+  }
+
+  /** Brings a recording to its end without a page. Never rejects. */
+  async function settle(wavPath: string): Promise<void> {
+    const record = stopped.recordOf(wavPath)
+    if (!record) return
+    try {
+      await session.resume(wavPath, record)
+      deps.onMeetingStored(await complete(stopOf(wavPath, record)))
+    } catch (error) {
+      console.error(`Kelo: could not store a stopped recording (${errorCode(error)})`)
+      const { title, notes } = record
+      if (isRescued(error)) deps.onRecordingRescued({ title, hasNotes: notes.length > 0 })
+    }
+  }
+
+  /** Waits for the page to ask for this recording's meeting, and otherwise sees to it alone. */
+  function settleUnlessClaimed(wavPath: string): void {
+    const timer = setTimeout(() => void settle(wavPath), UNCLAIMED_MS)
+    unclaimed.set(wavPath, timer.unref())
+  }
+
+  async function rescueUnknown(file: string): Promise<void> {
+    if (!AUDIO_FILE.test(file)) return fs.promises.rm(file, { force: true })
+    try {
+      await deps.unsavedRecordings.move(file)
+      deps.onRecordingRescued({ hasNotes: false })
+    } catch (error) {
+      stopped.leave(file)
+      console.error(`Kelo: could not keep an unsaved recording (${errorCode(error)})`)
+    }
+  }
+
+  return {
+    async persist(tracks: StoppedTracks): Promise<WavTracks> {
+      const wav = await session.persist(tracks)
+      settleUnlessClaimed(wav.path)
+      return wav
+    },
+
+    /** The path comes from the page, and this module reads, moves and deletes what it names. */
+    accept(request: SaveRecordingAudioOnlyRequest, transcribe: boolean): Stop {
+      const wavPath = path.resolve(request.wavPath)
+      if (!isInsideRoot(stopped.folder, path.dirname(wavPath))) {
+        throw new Error('Kelo: wavPath is outside the recordings temp dir')
+      }
+      clearTimeout(unclaimed.get(wavPath))
+      unclaimed.delete(wavPath)
+
+      const { meetingId, stopMs } = stopped.recordOf(wavPath) ?? newStopRecord()
+      const record = { ...newStopRecord({ ...request, transcribe }), meetingId, stopMs }
+      try {
+        stopped.accept(wavPath, record)
+      } catch (error) {
+        console.error(`Kelo: could not write down a stopped recording (${errorCode(error)})`)
+      }
+      return stopOf(wavPath, record)
+    },
+
+    release: ({ wavPath }: Stop): void => stopped.release(wavPath),
+    withStopDetails,
+    storeAudioOnly,
+    linkAndReread,
+    rescueWav,
+    refuseDiscarded,
+    discard: ({ wavPath }: Stop): void => stopped.remove(wavPath),
+    settleUnlessClaimed,
+
+    /** Brings what earlier runs have left to its end. Tracks that have yet to be mixed hold up nobody. */
+    async settleLeftovers(): Promise<void> {
+      const { owed, unknown } = stopped.takeLeftovers()
+      const settling = owed.map((wav) => (fs.existsSync(wav) ? settle(wav) : void settle(wav)))
+      await Promise.all([...settling, ...unknown.map(rescueUnknown)])
+    },
+
+    isAnyUnderWay: stopped.isAnyUnderWay,
+
+    /** The user has confirmed that a quit may discard every recording that is not a meeting yet. */
+    discardAll(): void {
+      for (const { meetingId } of stopped.discardAll()) {
+        store
+          .deleteMeeting(meetingId)
+          .catch((error) => console.error('Kelo: discard failed', error))
+      }
+    },
+    purge: stopped.purge,
+  }
+}
