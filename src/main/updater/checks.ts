@@ -25,6 +25,7 @@ export function createChecks({ native, isPackaged, state }: CheckDeps) {
       console.warn('Kelo: checkForUpdates skipped — app not packaged')
       return
     }
+    if (UNDISTURBED_STATES.includes(state())) return
     lastCheckedAt = Date.now()
     native.checkForUpdates().catch((error) => console.error('Kelo: checkForUpdates failed', error))
   }
@@ -33,7 +34,7 @@ export function createChecks({ native, isPackaged, state }: CheckDeps) {
     checkForUpdates,
 
     checkForUpdatesOnForeground(): void {
-      if (!isPackaged || UNDISTURBED_STATES.includes(state())) return
+      if (!isPackaged) return
       if (Date.now() - lastCheckedAt >= FOREGROUND_CHECK_THROTTLE_MS) checkForUpdates()
     },
 

@@ -85,6 +85,21 @@ describe('checks', () => {
     expect(checksOnFocusAfter(0)).toBe(true)
   })
 
+  test('leave a finished download alone, and an offer in place when the feed cannot be read', () => {
+    const { updater, steps, download, report } = setUp()
+    updater.start()
+    report('available', INFO)
+    report('checking')
+    report('failed', new Error('getaddrinfo ENOTFOUND'))
+    expect(updater.getStatus()).toEqual({ state: 'available', version })
+
+    download()
+    vi.advanceTimersByTime(2 * DAY)
+    updater.checkForUpdates()
+    expect([updater.getStatus(), steps]).toEqual([{ state: 'ready', version }, []])
+    updater.stop()
+  })
+
   test('never run in an unpackaged build', () => {
     const { updater, steps } = setUp({ isPackaged: false })
 

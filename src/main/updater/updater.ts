@@ -55,12 +55,21 @@ export function createUpdater(deps: UpdaterDeps) {
     })
   }
 
+  function showOffer(): void {
+    const isStuck =
+      platform === 'darwin' && runningFromUninstallableLocation(updates.executablePath)
+    const state = isStuck ? 'blocked' : 'available'
+    board.set(
+      latestAvailableInfo ? { state, version: latestAvailableInfo.version } : { state: 'idle' },
+    )
+  }
+
   function onFailed(error: Error): void {
     install.markNativeInstallSettled()
     const errorKind = isSignatureError(error) ? 'signature' : 'other'
     if (state() === 'checking' && errorKind === 'other') {
       console.error('Kelo: background update check failed', error)
-      board.set({ state: 'idle' })
+      showOffer()
     } else {
       console.error('Kelo: updater error', error)
       downloadCancellation = null
@@ -70,12 +79,13 @@ export function createUpdater(deps: UpdaterDeps) {
 
   const events: NativeUpdaterEvents = {
     checking: () => board.set({ state: 'checking' }),
-    notAvailable: () => board.set({ state: 'idle' }),
+    notAvailable() {
+      latestAvailableInfo = null
+      showOffer()
+    },
     available(info) {
       latestAvailableInfo = info
-      const isStuck =
-        platform === 'darwin' && runningFromUninstallableLocation(updates.executablePath)
-      board.set({ state: isStuck ? 'blocked' : 'available', version: info.version })
+      showOffer()
     },
     progress: showProgress,
     downloaded({ version, downloadedFile }) {
