@@ -97,7 +97,8 @@ export function createSync({ connections, cache, adapter, push, now }: SyncDeps)
     },
     isSyncInFlight: () => inFlight.size > 0,
 
-    syncStaleInBackground(): void {
+    /** Resolves once no fetch is under way. Never rejects. */
+    async syncStale(): Promise<void> {
       for (const { connectionId: id } of connections.list().filter(isDue)) {
         lastTriggered.set(id, now())
         syncConnection(id).catch((error: unknown) => {
@@ -105,6 +106,7 @@ export function createSync({ connections, cache, adapter, push, now }: SyncDeps)
           console.error(`Kelo: background calendar sync failed for connection ${id}: ${summary}`)
         })
       }
+      await Promise.allSettled(inFlight.values())
     },
   }
 }

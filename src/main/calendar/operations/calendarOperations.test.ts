@@ -257,6 +257,20 @@ describe('reading', () => {
     expect(occurrences.map(({ eventId }) => eventId)).toEqual(['overnight', 'late'])
   })
 
+  test('knows the event of a recording that was planned since the last sync', async () => {
+    const { calendar, connected, server, clock } = setUp([])
+    await connected()
+    server.events = [meetingNow('planned since')]
+    const title = async () => {
+      const answer = await calendar.findOverlap({ instantUtc: new Date(NOW).toISOString() })
+      return answer.matched && answer.title
+    }
+
+    expect(await title()).toBe(false)
+    clock.now += 5 * MINUTE_MS + 1
+    expect(await title()).toBe('planned since')
+  })
+
   test('offers a recording the title, the head count and the names of those expected', async () => {
     const attendees = [
       { email: 'anna@example.com', name: 'Анна' },

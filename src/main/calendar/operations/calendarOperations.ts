@@ -66,7 +66,7 @@ export function createCalendarIpcDeps(deps: CalendarDeps): CalendarIpcDeps {
     },
 
     async listEvents({ windowStartUtc, windowEndUtc }) {
-      sync.syncStaleInBackground()
+      void sync.syncStale()
       const span = { start: Date.parse(windowStartUtc), end: Date.parse(windowEndUtc) }
       return { occurrences: cache.readEventsInWindow(span), syncing: sync.isSyncInFlight() }
     },
@@ -74,7 +74,12 @@ export function createCalendarIpcDeps(deps: CalendarDeps): CalendarIpcDeps {
     listEventsForDay: async ({ dateIso }) => ({ occurrences: cache.listEventsForDay(dateIso) }),
 
     async findOverlap({ instantUtc }) {
-      const event = cache.findOverlapAtInstant(instantUtc)
+      const refreshed = sync.syncStale()
+      let event = cache.findOverlapAtInstant(instantUtc)
+      if (!event) {
+        await refreshed
+        event = cache.findOverlapAtInstant(instantUtc)
+      }
       if (!event) return { matched: false }
       const { connectionId, eventId, attendeeCount } = event
       const title = cutText(event.title.trim(), MEETING_TITLE_MAX)

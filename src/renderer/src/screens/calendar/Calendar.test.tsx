@@ -81,11 +81,23 @@ test('the minute tick moves the time, and neither lays out, reads nor scrolls', 
   vi.clearAllMocks()
   grid().scrollTop = 7
 
-  await wait(45 * 60_000)
+  await wait(4 * 60_000)
 
-  expect(grid().textContent).toContain('11:15')
+  expect(grid().textContent).toContain('10:34')
   for (const step of work) expect(step).not.toHaveBeenCalled()
   expect(grid().scrollTop).toBe(7)
+})
+
+test('an open week is read again every five minutes, and when the window gets the focus', async () => {
+  await open()
+  vi.mocked(calendar.listEvents).mockResolvedValue(answer(EVENT, { ...EVENT, eventId: 'new' }))
+  await wait(5 * 60_000)
+  expect(blocks()).toHaveLength(2)
+
+  vi.mocked(calendar.listEvents).mockResolvedValue(answer())
+  fireEvent.focus(window)
+  await settle()
+  expect(blocks()).toEqual([])
 })
 
 test('"open in calendar" draws its week first, and points at the block for a moment', async () => {

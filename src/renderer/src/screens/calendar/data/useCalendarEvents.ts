@@ -1,8 +1,12 @@
-import { useCallback } from 'react'
+import { useCallback, useEffect } from 'react'
 import type { NativeCalendar } from '../../../../../shared/api/index.ts'
 import { addDays } from '../../../../../shared/localDays.ts'
+import { MINUTE_MS } from '../../../../../shared/time.ts'
+import { onWindow, teardownOf } from '../../../lib/teardown.ts'
 import type { WeekRange } from '../week/weekRange.ts'
 import { useLiveCalendarList } from './useCalendarList.ts'
+
+const REREAD_MS = 5 * MINUTE_MS
 
 /** The week's events and a day more on each side, since all-day events are stored by UTC dates. */
 export function useCalendarEvents(week: WeekRange) {
@@ -13,5 +17,12 @@ export function useCalendarEvents(week: WeekRange) {
       (await calendar.listEvents({ windowStartUtc, windowEndUtc })).occurrences,
     [windowStartUtc, windowEndUtc],
   )
-  return useLiveCalendarList('listEvents', read)
+  const list = useLiveCalendarList('listEvents', read)
+
+  // Each read also has the main process ask the servers again, once what it has is old.
+  useEffect(() => {
+    const timer = setInterval(list.refetch, REREAD_MS)
+    return teardownOf(onWindow('focus', list.refetch), () => clearInterval(timer))
+  }, [list.refetch])
+  return list
 }
