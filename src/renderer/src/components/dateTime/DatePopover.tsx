@@ -1,6 +1,6 @@
 import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
 import { onWindow } from '../../lib/teardown.ts'
-import { useEscape, useOutsidePress, useOutsideScroll, usePageEvent } from '../overlay/dismissal.ts'
+import { useAnchorScroll, useEscape, useOutsidePress, usePageEvent } from '../overlay/dismissal.ts'
 import { trapTab } from '../overlay/focus.ts'
 import { registerModal } from '../overlay/modalStack.ts'
 import { keepInside, WINDOW_MARGIN, windowSize } from '../overlay/placement.ts'
@@ -34,7 +34,7 @@ export function DatePopover({ label, triggerRef, onClose, children }: DatePopove
   useLayoutEffect(() => (popover.current ? registerModal(popover.current) : undefined), [])
   useLayoutEffect(place)
   useEffect(() => onWindow('resize', place))
-  useOutsideScroll(popover, place)
+  useAnchorScroll(() => triggerRef.current, place)
 
   useEscape(onClose)
   useOutsidePress(() => [popover.current, triggerRef.current], onClose)

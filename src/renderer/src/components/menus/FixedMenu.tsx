@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useRef } from 'react'
 import { createPortal } from 'react-dom'
-import { useEscape, useOutsidePress, useOutsideScroll } from '../overlay/dismissal.ts'
+import { useAnchorScroll, useEscape, useOutsidePress } from '../overlay/dismissal.ts'
 import type { Box } from '../overlay/placement.ts'
 import { focusMenu, moveMenuFocus } from './menuFocus.ts'
 import { useViewportFit } from './useViewportFit.ts'
@@ -16,7 +16,7 @@ export interface FixedMenuProps {
   /** May be called more than once before the owner removes the menu. */
   onClose: (reason: MenuCloseReason) => void
   /** The trigger. A press on it is left to its own click, which toggles the menu. */
-  ignore?: Element | null
+  ignore: Element | null | undefined
   /** Changes when the items are swapped, so that the menu is placed and focused anew. */
   focusKey?: string
   children: ReactNode
@@ -33,7 +33,7 @@ export function FixedMenu({ anchor, label, onClose, ignore, focusKey, children }
 
   const dismiss = () => onClose({ restoreFocus: false })
   useEscape(() => onClose({ restoreFocus: true }))
-  useOutsideScroll(menu, dismiss)
+  useAnchorScroll(() => ignore, dismiss)
   useOutsidePress(() => [menu.current, ignore], dismiss)
 
   return createPortal(

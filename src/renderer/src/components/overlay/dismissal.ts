@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useEffectEvent } from 'react'
+import { useEffect, useEffectEvent, useRef } from 'react'
 import { openModals } from './modalStack.ts'
 
 /** Listens to the whole page, ahead of every element, for as long as the component is mounted. */
@@ -29,10 +29,29 @@ export function useOutsidePress(
   })
 }
 
-/** A pop-up is placed once and does not follow its anchor, so a scroll around it should close it. */
-export function useOutsideScroll(ref: RefObject<Element | null>, onScroll: () => void): void {
-  usePageEvent('scroll', (event) => {
-    if (!happenedIn(event, ref.current)) onScroll()
+/**
+ * A pop-up stays where it was placed, so its owner has to act when a scroll carries the anchor away.
+ * One elsewhere does not count, nor does one by which the layout keeps things where they are.
+ */
+export function useAnchorScroll(
+  anchor: () => Element | null | undefined,
+  onScroll: () => void,
+): void {
+  const place = () => {
+    const { top, left } = anchor()?.getBoundingClientRect() ?? { top: 0, left: 0 }
+    return `${top} ${left}`
+  }
+  const lastPlace = useRef('')
+  const remember = useEffectEvent(() => {
+    lastPlace.current = place()
+  })
+  useEffect(() => remember(), [])
+
+  usePageEvent('scroll', ({ target }) => {
+    const isAround = target instanceof Node && target.contains(anchor() ?? null)
+    if (!isAround || place() === lastPlace.current) return
+    lastPlace.current = place()
+    onScroll()
   })
 }
 

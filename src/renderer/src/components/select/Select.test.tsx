@@ -49,9 +49,13 @@ test('a click on a row keeps the focus on the trigger and reaches nothing around
   expect(document.activeElement).toBe(screen.getByRole('combobox'))
 })
 
-test('the list closes on a scroll around it but not its own, and for good when disabled', async () => {
+test('the list closes only once a scroll moves its trigger, and for good when disabled', async () => {
   const { setDisabled } = setUp('a')
   await userEvent.keyboard('{Enter}')
+  fireEvent.scroll(screen.getByRole('listbox'))
+  fireEvent.scroll(screen.getByRole('article'))
+  expect(screen.queryByRole('listbox')).not.toBeNull()
+  screen.getByRole('combobox').getBoundingClientRect = () => new DOMRect(0, -40)
   fireEvent.scroll(screen.getByRole('listbox'))
   expect(screen.queryByRole('listbox')).not.toBeNull()
   fireEvent.scroll(screen.getByRole('article'))

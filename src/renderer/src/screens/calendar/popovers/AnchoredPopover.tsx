@@ -9,9 +9,9 @@ import {
 } from 'react'
 import { createPortal } from 'react-dom'
 import {
+  useAnchorScroll,
   useEscape,
   useOutsidePress,
-  useOutsideScroll,
 } from '../../../components/overlay/dismissal.ts'
 import { openModals, subscribeModals } from '../../../components/overlay/modalStack.ts'
 import { windowSize } from '../../../components/overlay/placement.ts'
@@ -62,7 +62,7 @@ function useFocusVisit(ref: Panel, anchor: HTMLElement): void {
 
 function useDismissal(ref: Panel, anchor: HTMLElement, onClose: () => void): void {
   useEscape(onClose)
-  useOutsideScroll(ref, onClose)
+  useAnchorScroll(() => anchor, onClose)
   useOutsidePress(() => [ref.current, anchor], onClose, 'pointerdown')
 
   const giveWayToDialog = useEffectEvent(() => {

@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next'
 import { MenuItem } from '../../../components/menus/MenuItem.tsx'
 import { focusMenu, moveMenuFocus } from '../../../components/menus/menuFocus.ts'
 import { useViewportFit } from '../../../components/menus/useViewportFit.ts'
-import { useEscape, useOutsideScroll } from '../../../components/overlay/dismissal.ts'
+import { useAnchorScroll, useEscape } from '../../../components/overlay/dismissal.ts'
 
 const MENU_WIDTH = 140
 
@@ -22,7 +22,10 @@ export function ProjectMenu({ button, onRename, onDelete, onClose }: ProjectMenu
   const [anchor, setAnchor] = useState(() => button.getBoundingClientRect())
   const position = useViewportFit(menu, anchor, anchor.right - MENU_WIDTH)
 
-  useOutsideScroll(menu, () => setAnchor(button.getBoundingClientRect()))
+  useAnchorScroll(
+    () => button,
+    () => setAnchor(button.getBoundingClientRect()),
+  )
   useEscape(onClose)
   useEffect(() => {
     if (menu.current) focusMenu(menu.current)
