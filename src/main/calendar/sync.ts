@@ -1,6 +1,7 @@
 import { CALENDAR_SYNC_WINDOW_DAYS, type CalendarConnectionSummary } from '@kelo/validation'
 import type { PushFn } from '../../shared/channels/index.ts'
-import { DAY_MS, MINUTE_MS } from '../../shared/time.ts'
+import { addDays, startOfWeekMonday } from '../../shared/localDays.ts'
+import { MINUTE_MS } from '../../shared/time.ts'
 import type { CalendarAdapter, Transport } from './adapters/contract.ts'
 import { CalendarSyncError, type CalendarSyncErrorReason } from './adapters/syncError.ts'
 import type { CalendarConnectionStatus, Connections } from './connections/connections.ts'
@@ -20,9 +21,18 @@ interface SyncDeps {
   now: () => number
 }
 
+/**
+ * The whole weeks that the calendar screen can open. The day more on each side is for all-day
+ * events, which are stored by UTC dates.
+ */
 function getSyncWindow(now: number): TimeWindow {
   const { before, after } = CALENDAR_SYNC_WINDOW_DAYS
-  return toWindow({ start: now - before * DAY_MS, end: now + after * DAY_MS })
+  const firstMonday = startOfWeekMonday(addDays(new Date(now), -before))
+  const lastMonday = startOfWeekMonday(addDays(new Date(now), after))
+  return toWindow({
+    start: addDays(firstMonday, -1).getTime(),
+    end: addDays(lastMonday, 8).getTime(),
+  })
 }
 
 /** A feed that is gone has been given a new link, which only the user can supply. */

@@ -3,6 +3,7 @@ import { formatDate } from '../../../src/shared/meetings/meetingDate.ts'
 import { anEvent } from '../../support/calendar/events.ts'
 import { expectAccessible } from '../support/accessibility.ts'
 import { importDialog } from '../support/imports.ts'
+import { openMeeting, seedMeeting } from '../support/meetings.ts'
 import { expect, test } from '../support/test.ts'
 import { calendarScreen, lastWeek } from './screen.ts'
 
@@ -92,6 +93,48 @@ test('a popover hands the focus back, but neither scrolls for it nor takes it fr
   await host.openFile(kelo.scratch('note.md'))
   await expect(popover).toBeHidden()
   await expect(importDialog(page).locator(':focus')).toBeVisible()
+})
+
+test('all-day events come and go without moving the hours or closing what is open', async ({
+  kelo,
+  page,
+  calendars,
+}) => {
+  const app = await kelo.launch()
+  const { keloCalendar } = app.bridge
+  const monday = formatDate(new Date(lastWeek(0, 12)))
+  const trips = Array.from({ length: 5 }, () => anEvent({ title: 'Выезд', start: monday }))
+  await calendars.connectFeed(keloCalendar, trips, { name: 'Поездки' })
+  await calendars.connectFeed(keloCalendar, [anEvent({ title: 'Ретро', start: lastWeek(1, 8) })])
+  const call = await seedMeeting(kelo, app, { title: 'Звонок', startedAtMs: lastWeek(1, 12) })
+  await page.reload()
+  const { openLastWeek, grid, block, select, popover, button } = calendarScreen(page)
+  const head = page.locator('.cal-grid-head')
+  /** How far a block stands below the days and the all-day events, in hours. */
+  const hoursBelowHead = (name: string) =>
+    expect.poll(async () => {
+      const [below, above] = await Promise.all([block(name).boundingBox(), head.boundingBox()])
+      return Math.round(((below?.y ?? 0) - (above?.y ?? 0) - (above?.height ?? 0)) / 48)
+    })
+
+  await openLastWeek()
+  await hoursBelowHead('Ретро').toBe(0)
+
+  await select('Ретро')
+  await calendars.connectFeed(keloCalendar, trips.slice(0, 3), { name: 'Отпуска' })
+  await expect(block(/Отпуска/)).toHaveCount(3)
+  await expect(popover).toBeVisible()
+
+  await grid.evaluate((scroller) => scroller.scrollTo({ top: scroller.scrollHeight }))
+  await button('Календари').click()
+  await page.getByRole('checkbox', { name: /Поездки/ }).click()
+  await expect(block(/Поездки/)).toHaveCount(0)
+  await page.getByRole('checkbox', { name: 'Показывать мои записи' }).click()
+
+  await openMeeting(page, app, call)
+  await page.locator('.event-chip').press('Enter')
+  await page.getByRole('menuitem', { name: 'Открыть в календаре' }).press('Enter')
+  await hoursBelowHead('Звонок').toBe(1)
 })
 
 test('in the smallest window each of nine simultaneous events has a place to be clicked', async ({

@@ -69,11 +69,7 @@ describe('connecting', () => {
     expect(answer).toEqual({ status: 'connected', connectionId: expect.any(String), name })
     expect(await connection()).toMatchObject({ name, host: name, lastSyncedAt: null })
     await expect.poll(() => push).toHaveBeenCalled()
-    const window = {
-      windowStartUtc: '2026-02-08T10:00:00.000Z',
-      windowEndUtc: '2026-06-08T10:00:00.000Z',
-    }
-    expect(push.mock.calls).toEqual([['kelo:calendar:eventsUpdated', window]])
+    expect(push.mock.calls).toEqual([['kelo:calendar:eventsUpdated', expect.any(Object)]])
   })
 
   test.each([
@@ -141,6 +137,17 @@ describe('connecting', () => {
 })
 
 describe('synchronising', () => {
+  test('fetches the first and the last week that can be opened as a whole', async () => {
+    const { calendar, connected, cachedIds } = setUp([
+      anEvent({ uid: 'before', start: new Date(2026, 0, 30) }),
+      anEvent({ uid: 'first Monday', start: new Date(2026, 1, 2) }),
+      anEvent({ uid: 'last Sunday', start: new Date(2026, 5, 14, 22) }),
+      anEvent({ uid: 'later', start: new Date(2026, 5, 17) }),
+    ])
+    await calendar.refresh(await connected())
+    expect(cachedIds()).toEqual(['first Monday', 'last Sunday'])
+  })
+
   test('replaces the window, keeps what has fallen out of it, and notes a partial listing', async () => {
     const old = anEvent({ uid: 'old', start: '2026-02-10' })
     const { calendar, server, clock, connected, connection, cachedIds } = setUp([

@@ -20,7 +20,8 @@ import './calendar.css'
 export function Calendar({ onAddCalendar }: { onAddCalendar: () => void }) {
   const { t } = useTranslation('calendar')
   const now = useNow()
-  const { week, highlightId, endHighlight, canPrev, canNext, step } = useWeekNavigation(now)
+  const { week, soughtId, highlightId, endHighlight, canPrev, canNext, step } =
+    useWeekNavigation(now)
 
   const connections = useCalendarConnections()
   const events = useCalendarEvents(week)
@@ -31,7 +32,7 @@ export function Calendar({ onAddCalendar }: { onAddCalendar: () => void }) {
     [connections.items],
   )
 
-  const { items, timed, allDay } = useWeekLayout(week, events.items, hidden)
+  const { items, timed, allDay } = useWeekLayout(week, events.items, hidden, soughtId)
   const { selection, select, deselect } = useWeekSelection(week, items)
   const loading = connections.loading || events.loading
   const failed = connections.failed || events.failed

@@ -12,8 +12,12 @@ export function useWeekLayout(
   week: WeekRange,
   occurrences: CalendarOccurrence[],
   hidden: ReadonlySet<string>,
+  soughtId: string | undefined,
 ) {
-  const meetings = useAppState((state) => (state.showMyRecordings ? state.meetings : []))
+  // The meeting that the user came to see shows, even if the others do not.
+  const meetings = useAppState(({ showMyRecordings, meetings }) =>
+    showMyRecordings ? meetings : meetings.filter(({ id }) => id === soughtId),
+  )
 
   return useMemo(() => {
     const visible = occurrences.filter(({ connectionId }) => !hidden.has(connectionId))

@@ -6,14 +6,17 @@ import { type WeekRange, weekRange } from './week/weekRange.ts'
 
 interface Shown {
   week: WeekRange
-  /** The meeting that the user came to see. */
+  /** The meeting that the user came to see, for as long as this week is shown. */
+  soughtId?: string
+  /** That meeting, until its highlight ends. */
   highlightId?: string
 }
 
 function shownFor(request: AppState['calendarNav']): Shown {
   const today = new Date()
   const target = request ? clampWeek(new Date(request.dateIso), navigableWeeks(today)) : today
-  return { week: weekRange(target), highlightId: request?.highlightMeetingId }
+  const soughtId = request?.highlightMeetingId
+  return { week: weekRange(target), soughtId, highlightId: soughtId }
 }
 
 /** The shown week. It moves by the arrows and by "open in calendar", and never by itself. */
@@ -36,6 +39,6 @@ export function useWeekNavigation(now: Date) {
     canPrev: canGoPrev(monday, range),
     canNext: canGoNext(monday, range),
     step: (weeks: number) => setShown({ week: weekRange(stepWeek(monday, weeks, range)) }),
-    endHighlight: useCallback(() => setShown(({ week }) => ({ week })), []),
+    endHighlight: useCallback(() => setShown(({ week, soughtId }) => ({ week, soughtId })), []),
   }
 }
