@@ -46,6 +46,13 @@ function useBackdropGesture(card: RefObject<HTMLElement | null>, onGesture: () =
   }
 }
 
+/** The dialog that takes the keys is the one on top, wherever on the page the others are rendered. */
+function raise(overlay: HTMLElement | null): void {
+  const others = [...document.querySelectorAll('.overlay')].filter((other) => other !== overlay)
+  const levels = others.map((other) => Number(getComputedStyle(other).zIndex))
+  if (overlay && levels.length > 0) overlay.style.zIndex = String(Math.max(...levels) + 1)
+}
+
 /** The frame of every modal dialog. Of several open ones, only the topmost responds. */
 export function Modal(props: ModalProps) {
   const { onClose, children, className, labelledBy, automatic = false } = props
@@ -53,7 +60,9 @@ export function Modal(props: ModalProps) {
   const cardIfTopmost = () => (card.current && isTopModal(card.current) ? card.current : null)
 
   useLayoutEffect(() => {
-    if (card.current) return registerModal(card.current, automatic)
+    if (!card.current) return
+    raise(card.current.parentElement)
+    return registerModal(card.current, automatic)
   }, [automatic])
   useFocusScope(card, props)
 
