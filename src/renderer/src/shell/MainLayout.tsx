@@ -1,5 +1,5 @@
 import { classNames } from '@kelo/ui'
-import { type CSSProperties, useCallback, useState } from 'react'
+import type { CSSProperties } from 'react'
 import { AgentPanel } from '../agent/panel/AgentPanel.tsx'
 import { Coachmark } from '../guidance/coach/Coachmark.tsx'
 import { NarrationGuide } from '../guidance/narration/NarrationGuide.tsx'
@@ -9,28 +9,27 @@ import { Sidebar } from '../screens/sidebar/Sidebar.tsx'
 import { useAppActions, useAppState } from '../state/useApp.ts'
 import { AgentToggle } from './AgentToggle.tsx'
 import { DropOverlay, useFileDrop } from './fileDrop.tsx'
-import { useLayout } from './layout.ts'
 import { MainView } from './MainView.tsx'
 import { ActivityPill } from './pills/ActivityPill.tsx'
+import { useLayout } from './useLayout.ts'
 import { useSearchHotkey } from './useSearchHotkey.ts'
 
 /** The three columns: the sidebar, the screen of the current route, and the agent. */
 export function MainLayout() {
-  const { toggleAgent } = useAppActions()
+  const { toggleAgent, openAddCalendar, closeAddCalendar } = useAppActions()
   const agentOpen = useAppState((state) => state.agentOpen)
   const settingsOpen = useAppState((state) => state.settingsOpen)
+  const addingCalendar = useAppState((state) => state.addingCalendar)
   const resizing = useAppState((state) => state.resizingPanel)
   const { sidebarWidth, sidebarCompact, railWidth, withRail, compactAgent, mainWorkingWidth } =
     useLayout()
   const { dragActive, dropHandlers } = useFileDrop()
-  const [addingCalendar, setAddingCalendar] = useState(false)
-  const openAddCalendar = useCallback(() => setAddingCalendar(true), [])
 
   // The compact agent covers the screen, so it has to close before the user goes anywhere.
   const onNavigate = compactAgent ? toggleAgent : undefined
-  useSearchHotkey(onNavigate)
+  useSearchHotkey()
 
-  const activity = <ActivityPill onNavigate={onNavigate} />
+  const activity = <ActivityPill />
   const columns: CSSProperties & Record<`--${string}`, string> = {
     gridTemplateColumns: `${sidebarWidth}px minmax(0, 1fr) ${railWidth}px`,
     '--sidebar-w': `${sidebarWidth}px`,
@@ -60,7 +59,7 @@ export function MainLayout() {
       {!agentOpen && <AgentToggle />}
       {!compactAgent && activity}
       {settingsOpen && <SettingsModal onAddCalendar={openAddCalendar} />}
-      {addingCalendar && <AddCalendarDialog onClose={() => setAddingCalendar(false)} />}
+      {addingCalendar && <AddCalendarDialog onClose={closeAddCalendar} />}
       <Coachmark />
       <NarrationGuide />
     </div>

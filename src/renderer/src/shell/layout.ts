@@ -1,8 +1,5 @@
-import { useSyncExternalStore } from 'react'
 import { clamp } from '../lib/clamp.ts'
-import { onWindow } from '../lib/teardown.ts'
 import type { AppState } from '../state/appState.ts'
-import { useAppState } from '../state/useApp.ts'
 import { SIDEBAR_WIDTH } from '../state/window/panels.ts'
 
 const COMPACT_BELOW = 720
@@ -33,11 +30,4 @@ export function layoutOf(windowWidth: number, panels: Panels) {
     compactAgent: panels.agentOpen && !agentFits,
     mainWorkingWidth: WORKING_WIDTH - sidebarWidth,
   }
-}
-
-const subscribeToResize = (listener: () => void) => onWindow('resize', listener)
-
-export function useLayout() {
-  const windowWidth = useSyncExternalStore(subscribeToResize, () => window.innerWidth)
-  return useAppState((state) => layoutOf(windowWidth, state))
 }

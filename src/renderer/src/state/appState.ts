@@ -58,6 +58,7 @@ export interface AppState extends JobSlots {
   accountOpen: boolean
   settingsOpen: boolean
   settingsSection: SettingsSection
+  addingCalendar: boolean
 
   /** Null opens the sign-in screen on the welcome choice. */
   loginIntent: LoginIntent | null

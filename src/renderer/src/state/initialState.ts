@@ -27,6 +27,7 @@ export function initialState(): StoredState {
     accountOpen: false,
     settingsOpen: false,
     settingsSection: 'account',
+    addingCalendar: false,
 
     loginIntent: null,
     verifyEmailOpen: false,

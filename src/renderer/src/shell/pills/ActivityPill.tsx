@@ -17,28 +17,17 @@ function pillOf(state: State, playingId: string | null): 'recording' | 'playback
   return playerShows ? null : 'playback'
 }
 
-interface ActivityPillProps {
-  /** Called before the pill leads to another screen. */
-  onNavigate?: () => void
-}
-
-export function ActivityPill({ onNavigate }: ActivityPillProps) {
+export function ActivityPill() {
   const { go, openMeeting, setMeetingTab } = useAppActions()
   const playingId = usePlaybackSession((session) => session.meetingId)
   const pill = useAppState((state) => pillOf(state, playingId))
 
-  function openRecording(): void {
-    onNavigate?.()
-    go('recording')
-  }
-
   function openPlayer(meetingId: string): void {
-    onNavigate?.()
     openMeeting(meetingId)
     setMeetingTab('audio')
   }
 
-  if (pill === 'recording') return <RecordingPillBody onClick={openRecording} />
+  if (pill === 'recording') return <RecordingPillBody onClick={() => go('recording')} />
   if (pill === null || playingId === null) return null
   return <PlaybackPillBody meetingId={playingId} onOpen={() => openPlayer(playingId)} />
 }

@@ -21,6 +21,7 @@ const SESSION_UI_RESET: Patch = {
 const NOTHING_OPEN: Patch = {
   selectedMeetingId: null,
   settingsOpen: false,
+  addingCalendar: false,
   accountOpen: false,
   agentOpen: false,
 }

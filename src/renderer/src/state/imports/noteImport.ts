@@ -7,7 +7,7 @@ import type { Jobs } from '../jobs/jobs.ts'
 import { errorCard } from '../jobs/slots.ts'
 import type { MeetingList } from '../meetings/meetingList.ts'
 import type { ModuleDeps } from '../moduleDeps.ts'
-import { meetingScreen } from '../window/navigation.ts'
+import { inView, meetingScreen } from '../window/navigation.ts'
 import type { ConfirmNoteImportOpts, NotePreflight } from './preflight.ts'
 
 const ADD_NOTE_FAILED = 'Не удалось добавить документ'
@@ -51,7 +51,7 @@ export function createNoteImport({ store, kelo, track, list, jobs }: NoteImportD
       if (!isSameAccount()) return
       track('meeting_imported', { kind: 'note' })
       list.prependMeeting(note)
-      store.set(meetingScreen(note.id, 'transcript'))
+      store.set(inView(meetingScreen(note.id, 'transcript')))
     } catch (error) {
       logFailure('addNote')(error)
       if (!isSameAccount()) return

@@ -5,6 +5,7 @@ import { logFailure } from '../../lib/errors/logFailure.ts'
 import type { ModuleDeps } from '../moduleDeps.ts'
 import { storeDefaultProject } from '../preferences.ts'
 import { isCapturing } from '../recordingState.ts'
+import { inView } from '../window/navigation.ts'
 
 type ProjectRefusal = 'exists' | 'failed'
 
@@ -43,7 +44,7 @@ export function createProjects({ store, kelo }: Pick<ModuleDeps, 'store' | 'kelo
         const name = typed.trim()
         try {
           const projectsExtra = name ? await kelo.createProject(name) : store.get().projectsExtra
-          store.set({ projectsExtra, route: 'library', projectFilter: name || null })
+          store.set(inView({ projectsExtra, route: 'library', projectFilter: name || null }))
           return null
         } catch (error) {
           logFailure('createProject')(error)

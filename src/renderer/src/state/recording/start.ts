@@ -13,6 +13,7 @@ import type { Models } from '../models.ts'
 import type { ModuleDeps } from '../moduleDeps.ts'
 import { readStoredTranscribeOnStop } from '../preferences.ts'
 import { idleRecording, isCapturing, type RecordingState } from '../recordingState.ts'
+import { inView, uncovered } from '../window/navigation.ts'
 import { createRecordingAccess } from './access.ts'
 import { findCurrentEvent, prefillFromEvent } from './calendarPrefill.ts'
 import { originOf } from './origin.ts'
@@ -68,7 +69,7 @@ export function createRecordingStart(deps: StartDeps) {
 
   function passesGates(): boolean {
     if (isCapturing(store.get().recording.phase)) {
-      store.set({ route: 'recording' })
+      store.set(inView({ route: 'recording' }))
       return false
     }
     return (
@@ -116,6 +117,7 @@ export function createRecordingStart(deps: StartDeps) {
     latest = { startedAtMs: Date.now(), origin, isLatest: recordingGeneration.next() }
     store.set((state) => ({
       route: 'recording',
+      ...uncovered(state),
       recording: newRecording(state, overrides),
       recordingPreparing: false,
       recordingProgress: 0,

@@ -2,7 +2,9 @@ import type { Meeting } from '@kelo/shared-types'
 import { DEMO_MEETING_ID } from '../../../../shared/demo/demoMeeting.ts'
 import { meetingStartMs } from '../../lib/meetings/meetingStart.ts'
 import { teardownOf } from '../../lib/teardown.ts'
+import { layoutOf } from '../../shell/layout.ts'
 import type { MeetingTab, Route, StoredState } from '../appState.ts'
+import type { State } from '../appStore.ts'
 import { findMeeting } from '../meetings/meetingList.ts'
 import type { ModuleDeps } from '../moduleDeps.ts'
 import { storeShowMyRecordings } from '../preferences.ts'
@@ -15,6 +17,21 @@ export type Screen = Exclude<Route, 'login' | 'onboarding'>
 export function screenOf({ route }: StoredState): Screen {
   return route === 'login' || route === 'onboarding' ? 'library' : route
 }
+
+/** Closes the agent where it covers the screen. Beside the screen it stays. */
+export function uncovered(state: State): Pick<StoredState, 'agentOpen'> {
+  return { agentOpen: layoutOf(window.innerWidth, state).withRail }
+}
+
+/** A change to a screen that the user asks for. Nothing that was open before stays over it. */
+export const inView =
+  (change: Partial<StoredState>) =>
+  (state: State): Partial<StoredState> => ({
+    ...change,
+    ...uncovered(state),
+    settingsOpen: false,
+    addingCalendar: false,
+  })
 
 /** The change that shows a meeting on the given tab. */
 export function meetingScreen(id: string, meetingTab: MeetingTab): Partial<StoredState> {
@@ -31,16 +48,16 @@ export function createNavigation({ store }: Pick<ModuleDeps, 'store'>) {
   /** The user has clicked a notification, or a meeting in the tray. */
   function openFromOutside(id: string): void {
     if (typeof id !== 'string' || id === '') return
-    store.set({ route: 'meeting', selectedMeetingId: id, meetingTab: 'transcript' })
+    store.set(inView({ route: 'meeting', selectedMeetingId: id, meetingTab: 'transcript' }))
   }
 
   const actions = {
-    go: (route: Route) => store.set({ route }),
+    go: (route: Route) => store.set(inView({ route })),
 
     /** With a position, opens the transcript there. */
     openMeeting(id: string, seekSeconds: number | null = null): void {
       const tab = seekSeconds === null ? firstTab(id, findMeeting(store.get(), id)) : 'transcript'
-      store.set({ ...meetingScreen(id, tab), pendingSeekSeconds: seekSeconds })
+      store.set(inView({ ...meetingScreen(id, tab), pendingSeekSeconds: seekSeconds }))
     },
 
     setMeetingTab(tab: MeetingTab): void {
@@ -55,9 +72,10 @@ export function createNavigation({ store }: Pick<ModuleDeps, 'store'>) {
     clearPendingSeek: () => store.set(NO_SEEK),
 
     /** Null shows all projects. */
-    openProject: (name: string | null) => store.set({ route: 'library', projectFilter: name }),
+    openProject: (name: string | null) =>
+      store.set(inView({ route: 'library', projectFilter: name })),
 
-    searchTag: (tag: string) => store.set({ route: 'search', pendingTag: tag }),
+    searchTag: (tag: string) => store.set(inView({ route: 'search', pendingTag: tag })),
     clearPendingTag: () => store.set({ pendingTag: null }),
 
     openInCalendar(id: string): void {
@@ -65,7 +83,7 @@ export function createNavigation({ store }: Pick<ModuleDeps, 'store'>) {
       const startMs = meeting ? meetingStartMs(meeting) : null
       if (startMs === null) return
       const dateIso = new Date(startMs).toISOString()
-      store.set({ route: 'calendar', calendarNav: { dateIso, highlightMeetingId: id } })
+      store.set(inView({ route: 'calendar', calendarNav: { dateIso, highlightMeetingId: id } }))
     },
     clearCalendarNav: () => store.set({ calendarNav: null }),
 

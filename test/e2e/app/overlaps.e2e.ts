@@ -1,0 +1,125 @@
+import fs from 'node:fs'
+import { anEvent } from '../../support/calendar/events.ts'
+import { writeSampleRecording } from '../../support/generatedModels/speechWav.ts'
+import { agentPanel } from '../agent/panel.ts'
+import { calendarScreen, lastWeek } from '../calendar/screen.ts'
+import { settingsDialog } from '../settings/dialog.ts'
+import { mainScreen } from '../support/controls.ts'
+import { importDialog, importFile } from '../support/imports.ts'
+import type { RunningKelo } from '../support/kelo.ts'
+import { openMeeting, seedMeeting } from '../support/meetings.ts'
+import { prepareCapture, recordingScreen } from '../support/recording.ts'
+import { signIn } from '../support/signIn.ts'
+import { expect, test } from '../support/test.ts'
+
+/** Opens the tray's menu until it offers the recording, and starts one. */
+async function recordFromTray({ host }: RunningKelo): Promise<void> {
+  await expect(async () => {
+    await host.clickTrayIcon()
+    await host.clickTrayItem('Начать запись')
+  }).toPass({ timeout: 20_000 })
+}
+
+test('the dialog on top is the one that takes the keys, and the search opens on any layout', async ({
+  kelo,
+  page,
+}) => {
+  const app = await kelo.launch({ microphoneStatus: 'denied' })
+  const settings = settingsDialog(page)
+  await settings.open()
+  await page.keyboard.press('Control+k')
+  await page.keyboard.press('Escape')
+  await expect(settings.dialog).toBeHidden()
+  await expect(mainScreen(page, 'library')).toBeVisible()
+
+  const recording = writeSampleRecording(kelo.scratch('call.wav'))
+  await app.host.openFile(recording)
+  await expect(importDialog(page)).toBeVisible()
+  await recordFromTray(app)
+  const alert = page.getByRole('dialog', { name: 'Кело не может начать запись' })
+  await alert.getByRole('button', { name: 'Открыть настройки микрофона' }).click()
+  await page.keyboard.press('Escape')
+  await expect(alert).toBeHidden()
+  await expect(importDialog(page)).toBeVisible()
+  await page.keyboard.press('Escape')
+
+  // The same key on a Russian keyboard.
+  await page.evaluate(() =>
+    document.body.dispatchEvent(
+      new KeyboardEvent('keydown', { key: 'л', code: 'KeyK', ctrlKey: true, bubbles: true }),
+    ),
+  )
+  await expect(page.getByRole('textbox', { name: 'Искать по записям' })).toBeFocused()
+})
+
+test('in a narrow window nothing covers what the user opens', async ({ kelo, page }) => {
+  await page.setViewportSize({ width: 620, height: 560 })
+  const app = await kelo.launch()
+  const meeting = await seedMeeting(kelo, app, { upTo: 'audio' })
+  await page.reload()
+  const settings = settingsDialog(page)
+  const openAgent = () => page.getByRole('button', { name: 'Открыть агента' }).click()
+
+  await openAgent()
+  await app.host.push('kelo:openMeeting', meeting.id)
+  await expect(page.getByRole('heading', { level: 1, name: meeting.title })).toBeVisible()
+  await settings.open()
+  await openMeeting(page, app, meeting)
+  await expect(settings.dialog).toBeHidden()
+
+  await openAgent()
+  fs.writeFileSync(kelo.scratch('Повестка.md'), 'Текст')
+  await importFile(page, app, kelo.scratch('Повестка.md'))
+  await expect(page.getByRole('heading', { level: 1, name: 'Повестка' })).toBeVisible()
+
+  await openAgent()
+  await prepareCapture(page)
+  await recordFromTray(app)
+  await expect(recordingScreen(page)).toBeVisible()
+})
+
+test('a menu stays open while the agent answers, and closes once its own button scrolls away', async ({
+  kelo,
+  page,
+  backend,
+  calendars,
+}) => {
+  const app = await kelo.launch()
+  await calendars.connectFeed(app.bridge.keloCalendar, [
+    anEvent({ title: 'Ретро', start: lastWeek(1, 10) }),
+  ])
+  const meeting = await seedMeeting(kelo, app, { upTo: 'text' })
+  await signIn(page, app, backend.addAccount({ hasCloudConsent: true }))
+  const panel = agentPanel(page)
+  const { openLastWeek, select, popover } = calendarScreen(page)
+  const thread = page.locator('.agent-thread')
+  await openMeeting(page, app, meeting)
+  await panel.open()
+  const answer = backend.agent.live()
+  await panel.ask('Что решили?')
+
+  /** Waits until new lines have moved the thread. */
+  async function answerMore() {
+    const before = await thread.evaluate((scroller) => scroller.scrollTop)
+    answer.send({ delta: 'Новая строка ответа.\n\n'.repeat(40) })
+    await expect
+      .poll(() => thread.evaluate((scroller) => scroller.scrollTop))
+      .toBeGreaterThan(before)
+  }
+
+  await page.locator('.event-chip').click()
+  await answerMore()
+  await expect(page.getByRole('menu')).toBeVisible()
+  await page.keyboard.press('Escape')
+
+  await page.getByRole('combobox', { name: 'Проект' }).click()
+  await answerMore()
+  await expect(page.getByRole('listbox')).toBeVisible()
+  await page.keyboard.press('Escape')
+
+  await openLastWeek()
+  await select('Ретро')
+  await answerMore()
+  await expect(popover).toBeVisible()
+  answer.end()
+})
