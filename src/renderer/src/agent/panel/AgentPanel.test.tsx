@@ -153,33 +153,28 @@ test('the whole answer is copied while it is still being revealed, and marked fo
   expect(labels()).toEqual(['Копировать', 'Копировать'])
 })
 
-test('a citation seeks to its moment, a document just opens, and an old one is no link', async () => {
-  const { service, state, show } = await renderPanel({ state: { agentOpen: true } })
+test('a citation seeks to its moment, a document just opens, and what is gone is no link', async () => {
+  const meetings = [aMeeting(), aMeeting({ id: 'n1', kind: 'note' })]
+  const { service, state } = await renderPanel({ state: { meetings } })
   await ask('вопрос')
   await service.answer('ответ', {
     budgetNote: 'cutoff',
     citation: [
       { meetingId: 'm1', title: 'Планёрка', tc: '05:12' },
       { meetingId: 'n1', title: 'Договор', tc: '00:30', kind: 'note' },
+      { meetingId: 'deleted', title: 'Удалённая', tc: '00:10' },
       { meetingId: '', title: 'Давняя', tc: '—' },
     ],
   })
   expect(screen.getByText('Ответ прерван - бюджет закончился')).toBeDefined()
-  expect(screen.getByText('Давняя').closest('button')).toBeNull()
+  for (const title of ['Удалённая', 'Давняя']) {
+    expect(screen.getByText(title).closest('button')).toBeNull()
+  }
 
   await click(button(/Планёрка/))
-  expect(state()).toMatchObject({
-    selectedMeetingId: 'm1',
-    pendingSeekSeconds: 312,
-    agentOpen: true,
-  })
-  show('compact')
+  expect(state()).toMatchObject({ selectedMeetingId: 'm1', pendingSeekSeconds: 312 })
   await click(button('Документ: Договор'))
-  expect(state()).toMatchObject({
-    selectedMeetingId: 'n1',
-    pendingSeekSeconds: null,
-    agentOpen: false,
-  })
+  expect(state()).toMatchObject({ selectedMeetingId: 'n1', pendingSeekSeconds: null })
 })
 
 describe('the switcher', () => {

@@ -48,7 +48,7 @@ export const AgentPanel = memo(function AgentPanel(props: AgentPanelProps) {
       <Rail presentation={presentation} activity={activity}>
         {composerAvailable ? (
           <>
-            <Thread compact={compact} />
+            <Thread />
             <Composer presentation={presentation} />
           </>
         ) : (

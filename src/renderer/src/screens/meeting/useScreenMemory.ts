@@ -1,6 +1,5 @@
-import { useRef, useState } from 'react'
+import { useState } from 'react'
 import { useSummaryGeneration } from './summary/useSummaryGeneration.ts'
-import type { Seek } from './transcript/useTranscriptSeek.ts'
 
 export type ScreenMemory = ReturnType<typeof useScreenMemory>
 
@@ -12,6 +11,5 @@ export function useScreenMemory(meetingId: string | null) {
     summary: useSummaryGeneration(meetingId),
     plainText: plainTextFor === meetingId,
     setPlainText: (on: boolean) => setPlainTextFor(on ? meetingId : null),
-    lastSeek: useRef<Seek>(null),
   }
 }

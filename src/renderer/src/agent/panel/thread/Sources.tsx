@@ -2,7 +2,8 @@ import type { StoredAgentCitation } from '@kelo/shared-types'
 import { parseTc } from '@kelo/ui'
 import { useTranslation } from 'react-i18next'
 import { tipIfClipped } from '../../../components/tooltip/tip.ts'
-import { useAppActions } from '../../../state/useApp.ts'
+import { findMeeting } from '../../../state/meetings/meetingList.ts'
+import { useAppActions, useAppState } from '../../../state/useApp.ts'
 import type { ChatMessage } from '../../store/agentState.ts'
 
 interface SourceLineProps {
@@ -33,17 +34,14 @@ function SourceLine({ label, tc, onOpen }: SourceLineProps) {
   )
 }
 
-function Citation({ citation, compact }: { citation: StoredAgentCitation; compact: boolean }) {
+function Citation({ citation }: { citation: StoredAgentCitation }) {
   const { t } = useTranslation('agentPanel')
-  const { openMeeting, toggleAgent } = useAppActions()
-  const { meetingId, title, tc, kind } = citation
+  const { openMeeting } = useAppActions()
+  const { title, tc, kind } = citation
+  // What has been deleted since is still named, but leads nowhere.
+  const id = useAppState((state) => findMeeting(state, citation.meetingId)?.id)
+  const onOpen = id ? () => openMeeting(id, kind === 'note' ? null : parseTc(tc)) : undefined
 
-  function open(id: string): void {
-    if (compact) toggleAgent()
-    openMeeting(id, kind === 'note' ? null : parseTc(tc))
-  }
-
-  const onOpen = meetingId ? () => open(meetingId) : undefined
   return kind === 'note' ? (
     <SourceLine label={t('noteCitationLabel', { title })} onOpen={onOpen} />
   ) : (
@@ -52,7 +50,7 @@ function Citation({ citation, compact }: { citation: StoredAgentCitation; compac
 }
 
 /** Where a finished answer comes from, or why that cannot be said. */
-export function Sources({ entry, compact }: { entry: ChatMessage; compact: boolean }) {
+export function Sources({ entry }: { entry: ChatMessage }) {
   const { t } = useTranslation('agentPanel')
   const { citations, stopped, demo } = entry
 
@@ -63,7 +61,7 @@ export function Sources({ entry, compact }: { entry: ChatMessage; compact: boole
           <SourceLine label={t(stopped ? 'stoppedHint' : 'noConfidentCitation')} />
         )}
         {citations.map((citation, position) => (
-          <Citation key={position} citation={citation} compact={compact} />
+          <Citation key={position} citation={citation} />
         ))}
       </div>
       {demo && <p className="agent-note">{t('demoAnswerCaption')}</p>}

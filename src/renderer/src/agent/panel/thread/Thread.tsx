@@ -24,7 +24,7 @@ function EmptyThread() {
   )
 }
 
-export function Thread({ compact }: { compact: boolean }) {
+export function Thread() {
   const { t } = useTranslation('agentPanel')
   const thread = useAgentState((state) => state.thread)
   const historyTruncated = useAgentState((state) => state.historyTruncatedHint)
@@ -48,7 +48,6 @@ export function Thread({ compact }: { compact: boolean }) {
               key={entry.turnId}
               entry={entry}
               time={formatMessageTime(entry.createdAt, t)}
-              compact={compact}
             />
           ))}
         </div>

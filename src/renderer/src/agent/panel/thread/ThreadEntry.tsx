@@ -20,7 +20,6 @@ const budgetNoteHints = {
 interface EntryProps {
   entry: ChatMessage
   time: string
-  compact: boolean
 }
 
 function Question({ entry: { q, attachedMeetings }, time }: EntryProps) {
@@ -42,7 +41,7 @@ function Question({ entry: { q, attachedMeetings }, time }: EntryProps) {
   )
 }
 
-function Answer({ entry, time, compact }: EntryProps) {
+function Answer({ entry, time }: EntryProps) {
   const { t } = useTranslation('agentPanel')
   const { a, pending, searching, budgetNote } = entry
   const shownAnswer = useEvenReveal(a, pending)
@@ -62,7 +61,7 @@ function Answer({ entry, time, compact }: EntryProps) {
       {!pending && (
         <>
           {budgetNote && <p className="agent-note">{t(budgetNoteHints[budgetNote])}</p>}
-          <Sources entry={entry} compact={compact} />
+          <Sources entry={entry} />
           <div className="agent-actions">
             <CopyBtn text={a} />
             <span>{time}</span>

@@ -6,15 +6,9 @@ import { useAppActions, useAppState } from '../../../state/useApp.ts'
 
 const SEEK_HIGHLIGHT_FADE_MS = 1800
 
-export interface Seek {
-  meetingId: string
-  seconds: number
-}
-
 interface TranscriptSeekOptions {
   meeting: Meeting
   page: RefObject<HTMLElement | null>
-  lastSeek: RefObject<Seek | null>
   /** False while a pending seek is the audio player's. */
   active: boolean
 }
@@ -24,34 +18,45 @@ function findTurn(page: HTMLElement | null, segmentId: string | null) {
   return [...turns].find((turn) => turn.dataset.segmentId === segmentId)
 }
 
+function isOnScreen(turn: HTMLElement): boolean {
+  const { top, bottom } = turn.getBoundingClientRect()
+  return bottom >= 0 && top <= window.innerHeight
+}
+
 /** Takes a pending seek to its turn of the transcript. Without a turn on screen it is dropped. */
-export function useTranscriptSeek({ meeting, page, lastSeek, active }: TranscriptSeekOptions) {
+export function useTranscriptSeek({ meeting, page, active }: TranscriptSeekOptions) {
   const { clearPendingSeek } = useAppActions()
   const seconds = useAppState((s) => (active ? s.pendingSeekSeconds : null))
   const [found, setFound] = useState<{ turn: HTMLElement | undefined }>()
 
   useEffect(() => {
     if (seconds === null) return
-    if (lastSeek.current?.meetingId !== meeting.id || lastSeek.current.seconds !== seconds) {
-      lastSeek.current = { meetingId: meeting.id, seconds }
-      setFound({ turn: findTurn(page.current, findNearestSegmentId(meeting.segments, seconds)) })
-    }
+    setFound({ turn: findTurn(page.current, findNearestSegmentId(meeting.segments, seconds)) })
     clearPendingSeek()
-  }, [seconds, meeting, page, lastSeek, clearPendingSeek])
+  }, [seconds, meeting, page, clearPendingSeek])
 
   useEffect(() => {
     const turn = found?.turn
-    if (!turn) return
+    const scroller = page.current
+    if (!turn || !scroller) return
+    let timer: ReturnType<typeof setTimeout> | undefined
+    const fade = () => turn.classList.remove('seek-target')
+    const startFading = () => {
+      timer = setTimeout(fade, SEEK_HIGHLIGHT_FADE_MS)
+    }
+
+    turn.classList.add('seek-target')
     turn.scrollIntoView({
       block: 'center',
       behavior: prefersReducedMotion() ? 'instant' : 'smooth',
     })
-    turn.classList.add('seek-target')
-    const fade = () => turn.classList.remove('seek-target')
-    const timer = setTimeout(fade, SEEK_HIGHLIGHT_FADE_MS)
+    // The way to a distant turn takes a while, and the highlight is there to be seen on arrival.
+    if (isOnScreen(turn)) startFading()
+    else scroller.addEventListener('scrollend', startFading, { once: true })
     return () => {
+      scroller.removeEventListener('scrollend', startFading)
       clearTimeout(timer)
       fade()
     }
-  }, [found])
+  }, [found, page])
 }
