@@ -153,6 +153,8 @@ export const BOOKKEEPING_SCHEMA = `
   CREATE INDEX IF NOT EXISTS idx_meetings_recency ON meetings(date, time, id);
   CREATE INDEX IF NOT EXISTS idx_meetings_project ON meetings(project, date, time, id);
   CREATE INDEX IF NOT EXISTS idx_meetings_folder ON meetings(folder);
+  -- Answers a search for each matching segment, without reading the meeting with its summary.
+  CREATE INDEX IF NOT EXISTS idx_meetings_match ON meetings(id, project, date, time);
 
   -- One row per segment. Neither virtual table can look up a meeting's rows, or tell which
   -- segments have no vector yet, without a full scan; this table does both for them.

@@ -64,6 +64,25 @@ test('finds a pinned meeting even when others would fill every row', () => {
   expect(idsOf(store.search({ query: 'план', project, meetingId: 'quiet' }))).toEqual(['quiet'])
 })
 
+test('keeps the newest of equal matches, and filters by tag before any limit', () => {
+  const day = (n: number) => new Date(2026, 0, 1 + n).toLocaleDateString('sv')
+  const daily = (title: string, text: string) =>
+    Array.from({ length: 120 }, (_, n) =>
+      saying(`${title}${n}`, [text], {
+        title,
+        date: day((n * 7) % 120),
+        tags: [title, ...(day((n * 7) % 120) === day(3) ? ['важное'] : [])],
+      }),
+    )
+  const store = libraryOf([...daily('Стендап', 'привет'), ...daily('Синк', 'обсудили релиз')])
+  const datesOf = (query: string, tags?: string[]) =>
+    store.search({ query, project, tags }).map(({ date }) => date)
+
+  expect(datesOf('стендап')).toEqual(Array.from({ length: 50 }, (_, n) => day(119 - n)))
+  expect(datesOf('релиз')[0]).toBe(day(119))
+  for (const query of ['стендап', 'релиз']) expect(datesOf(query, ['важное'])).toEqual([day(3)])
+})
+
 test('filters by any of the tags, and lists the newest tagged meetings for an empty query', () => {
   const store = libraryOf([
     saying('old', ['смета'], { tags: ['Спринт', 'баг'], date: '2026-01-01' }),

@@ -3,17 +3,19 @@ import type { Scope } from './searchReads.ts'
 
 interface Search {
   query: string
-  /** Lower-cased; a meeting needs any one of them. */
-  tags: string[]
   scope: Scope
 }
 
 export function readRequest({ query, tags = [], project, meetingId }: SearchRequest): Search {
+  const selected = tags.map((tag) => tag.trim().toLowerCase()).filter(Boolean)
   return {
     // FTS5 takes U+0000 for the end of the expression.
     query: query.replaceAll('\0', ' ').trim(),
-    tags: tags.map((tag) => tag.trim().toLowerCase()).filter(Boolean),
-    scope: { project, meetingId: meetingId || null },
+    scope: {
+      project,
+      meetingId: meetingId || null,
+      tags: selected.length > 0 ? JSON.stringify(selected) : null,
+    },
   }
 }
 

@@ -1,18 +1,24 @@
-import type { Meeting, SearchFragment } from '@kelo/shared-types'
+import type { SearchFragment } from '@kelo/shared-types'
 import type { Connection } from '../database/sqlite.ts'
 
 const FTS_ROW_LIMIT = 100
 
-/** Where a search looks: in one project, and in one of its meetings when that is pinned. */
+/** Where a search looks: in one project, and only in the meetings that were chosen there. */
 export interface Scope {
   project: string
+  /** The pinned meeting. */
   meetingId: string | null
+  /** The selected tags, lower-cased, as a JSON list. A meeting needs any one of them. */
+  tags: string | null
 }
 
 /** The SQL condition that the meeting `m` lies in the `Scope` given as named parameters. */
-export const IN_SCOPE = '(m.project = @project AND (@meetingId IS NULL OR m.id = @meetingId))'
+export const IN_SCOPE = `(m.project = @project AND (@meetingId IS NULL OR m.id = @meetingId)
+  AND (@tags IS NULL OR m.id IN (
+    SELECT meeting_id FROM meeting_tags WHERE tag_lc IN (SELECT value FROM json_each(@tags)))))`
 
-export type TaggedMeeting = Required<Pick<Meeting, 'id' | 'title' | 'project' | 'date' | 'time'>>
+/** The order of equal matches `m`, so that what a limit cuts off is the oldest of them. */
+export const NEWEST_FIRST = 'm.date DESC, m.time DESC'
 
 export interface SegmentMatches {
   /** The meeting of each matching segment, best segment first. */
@@ -30,20 +36,15 @@ export function createSearchReads(db: Connection) {
   const searchFts = db
     .prepare<[Scope & { expression: string }], FtsRow>(
       `SELECT f.meeting_id, f.tc, f.speaker_name, f.text FROM (
-         SELECT r.fts_rowid, bm25(search_fts) AS score
+         SELECT r.fts_rowid, bm25(search_fts) AS score, m.date, m.time
          FROM search_fts CROSS JOIN search_rows r ON r.fts_rowid = search_fts.rowid
-         WHERE search_fts MATCH @expression
-           AND +r.meeting_id IN (SELECT m.id FROM meetings m WHERE ${IN_SCOPE})
-         ORDER BY score, r.fts_rowid LIMIT ${FTS_ROW_LIMIT}
-       ) best CROSS JOIN search_fts f ON f.rowid = best.fts_rowid
-       ORDER BY best.score, best.fts_rowid`,
+         CROSS JOIN meetings m ON m.id = r.meeting_id
+         WHERE search_fts MATCH @expression AND ${IN_SCOPE}
+         ORDER BY score, ${NEWEST_FIRST}, r.fts_rowid LIMIT ${FTS_ROW_LIMIT}
+       ) m CROSS JOIN search_fts f ON f.rowid = m.fts_rowid
+       ORDER BY m.score, ${NEWEST_FIRST}, m.fts_rowid`,
     )
     .raw()
-  const tagExactMeetings = db.prepare<[Scope & { tag: string }], TaggedMeeting>(
-    `SELECT m.id, m.title, m.project, m.date, m.time
-     FROM meeting_tags t JOIN meetings m ON m.id = t.meeting_id
-     WHERE t.tag_lc = @tag AND ${IN_SCOPE} ORDER BY t.rowid`,
-  )
 
   return {
     /** An empty expression matches nothing. */
@@ -54,12 +55,6 @@ export function createSearchReads(db: Connection) {
         ids: rows.map(([meetingId]) => meetingId),
         fragmentsOf: (meetingId) => (byMeeting.get(meetingId) ?? []).map(toFragment),
       }
-    },
-
-    /** The meetings that carry any of the lower-cased tags, each once, in the order of the tags. */
-    taggedMeetings(tags: readonly string[], scope: Scope): TaggedMeeting[] {
-      const rows = tags.flatMap((tag) => tagExactMeetings.all({ ...scope, tag }))
-      return [...new Map(rows.map((row) => [row.id, row])).values()]
     },
   }
 }

@@ -16,8 +16,16 @@ export interface VectorIndex {
   pendingVectorCount(): number
   /** Embeds up to `limit` segments that have no vector, and resolves to how many it handled. */
   indexPendingVectors(limit: number): Promise<number>
-  /** The segments of a project, or of one of its meetings, nearest to the question first. */
-  vectorLeg(question: string, project: string, meetingId?: string | null): Promise<VectorHit[]>
+  /**
+   * The segments of a project nearest to the question first; only those of one meeting, or of the
+   * meetings with any of the lower-cased `tags`, which are a JSON list.
+   */
+  vectorLeg(
+    question: string,
+    project: string,
+    meetingId?: string | null,
+    tags?: string | null,
+  ): Promise<VectorHit[]>
 }
 
 /** For a store without sqlite-vec or without an embedder. */
@@ -60,9 +68,10 @@ export function createVectorIndex(db: Connection, embedder: TextEmbedder): Vecto
       return handled
     },
 
-    async vectorLeg(question, project, meetingId) {
+    async vectorLeg(question, project, meetingId = null, tags = null) {
       try {
-        const hits = rows.nearest(await embedder.embedQuery(question), project, meetingId)
+        const scope = { project, meetingId, tags }
+        const hits = rows.nearest(await embedder.embedQuery(question), scope)
         return hits.filter((hit) => hit.distance <= VEC_MAX_DISTANCE)
       } catch (error) {
         console.warn('Kelo: vector search leg unavailable, using lexical legs only', error)

@@ -1,4 +1,5 @@
 import { type Connection, transactUnsynced } from '../database/sqlite.ts'
+import { IN_SCOPE, type Scope } from '../search/searchReads.ts'
 import { segmentIdOfVectorKey, vectorKey } from '../tables/searchRows.ts'
 import { describeRowShape, isPendingVecRow, type PendingVecRow } from './pendingRow.ts'
 
@@ -39,13 +40,14 @@ export function createVectorRows(db: Connection) {
   )
   const knn = (filter: string) =>
     db
-      .prepare<unknown[], NearRow>(
+      .prepare<[Scope & { vector: Buffer }], NearRow>(
         `SELECT segment_id, meeting_id, distance FROM search_vec
-         WHERE embedding MATCH ? AND k = ${VEC_K} AND ${filter} ORDER BY distance`,
+         WHERE embedding MATCH @vector AND k = ${VEC_K} AND project = @project AND ${filter}
+         ORDER BY distance`,
       )
       .raw()
-  const knnVec = knn('project = ?')
-  const knnVecByMeeting = knn('project = ? AND meeting_id = ?')
+  const knnVec = knn('true')
+  const knnVecByMeeting = knn(`meeting_id IN (SELECT m.id FROM meetings m WHERE ${IN_SCOPE})`)
 
   return {
     countPending: () => countPending.get() ?? 0,
@@ -73,12 +75,9 @@ export function createVectorRows(db: Connection) {
       })
     },
 
-    nearest(vector: Float32Array, project: string, meetingId?: string | null): VectorHit[] {
-      const blob = float32ToBlob(vector)
-      const rows = meetingId
-        ? knnVecByMeeting.all(blob, project, meetingId)
-        : knnVec.all(blob, project)
-      return rows.map(toHit)
+    nearest(vector: Float32Array, scope: Scope): VectorHit[] {
+      const search = scope.meetingId || scope.tags ? knnVecByMeeting : knnVec
+      return search.all({ ...scope, vector: float32ToBlob(vector) }).map(toHit)
     },
   }
 }

@@ -1,12 +1,12 @@
 import type { SearchFragment } from '@kelo/shared-types'
 import type { Connection } from '../../database/sqlite.ts'
-import { createSearchReads, IN_SCOPE, type Scope } from '../searchReads.ts'
+import { createSearchReads, IN_SCOPE, NEWEST_FIRST, type Scope } from '../searchReads.ts'
 import { stemFirstName } from '../text/tokenize.ts'
 import type { DateRange } from './dateRange.ts'
 import type { LexicalRow } from './lexicalMatch.ts'
 import type { QueryPlanContext } from './queryPlan.ts'
 
-const TRANSCRIBED = "coalesce(m.transcript_status, 'done') = 'done'"
+export const TRANSCRIBED = "coalesce(m.transcript_status, 'done') = 'done'"
 
 /** Each meeting `m` with those of its speakers `s` who own a segment. */
 const MEETINGS_WITH_VOICES = `
@@ -30,34 +30,42 @@ export function createAgentReads(db: Connection) {
      WHERE m.project = ? AND s.name_lc IS NOT NULL ORDER BY nameLc`,
   )
 
-  // No limit, or an old meeting that alone answers the question would be dropped unseen. Ordered
-  // by insertion and not by date, since age has a leg of its own.
+  // No limit, or an old meeting that alone answers the question would be dropped unseen.
   const titles = db.prepare<[Scope], LexicalRow>(
     `SELECT m.id, coalesce(m.title_lc, '') AS text FROM meetings m
-     WHERE ${IN_SCOPE} AND ${TRANSCRIBED} ORDER BY m.rowid`,
+     WHERE ${IN_SCOPE} AND ${TRANSCRIBED} ORDER BY ${NEWEST_FIRST}, m.rowid`,
   )
   const tags = db.prepare<[Scope], LexicalRow>(
     `SELECT m.id, t.tag_lc AS text FROM meeting_tags t JOIN meetings m ON m.id = t.meeting_id
-     WHERE ${IN_SCOPE} AND ${TRANSCRIBED} ORDER BY t.rowid`,
+     WHERE ${IN_SCOPE} AND ${TRANSCRIBED} ORDER BY ${NEWEST_FIRST}, t.rowid`,
   )
   const summaries = db.prepare<[Scope], LexicalRow>(
     `SELECT m.id, coalesce(m.summary_md, '') AS text FROM meetings m
-     WHERE ${IN_SCOPE} AND m.summary_generated = 1 ORDER BY m.rowid`,
+     WHERE ${IN_SCOPE} AND m.summary_generated = 1 ORDER BY ${NEWEST_FIRST}, m.rowid`,
   )
   const newestFirst = db.prepare<[Scope], { id: string; date: string }>(
     `SELECT m.id, m.date FROM meetings m WHERE ${IN_SCOPE} AND ${TRANSCRIBED}
-     ORDER BY m.date DESC, m.time DESC, m.id DESC`,
+     ORDER BY ${NEWEST_FIRST}, m.id DESC`,
   )
 
+  const withTags = db
+    .prepare<[Scope & { names: string }], string>(
+      `SELECT DISTINCT m.id FROM meeting_tags t JOIN meetings m ON m.id = t.meeting_id
+       WHERE ${IN_SCOPE} AND t.tag_lc IN (SELECT value FROM json_each(@names))
+       ORDER BY ${NEWEST_FIRST}, m.rowid`,
+    )
+    .pluck()
   const withParticipants = db
     .prepare<[Scope & { names: string }], string>(
       `SELECT DISTINCT m.id FROM ${MEETINGS_WITH_VOICES}
-       WHERE ${IN_SCOPE} AND s.name_lc IN (SELECT value FROM json_each(@names))`,
+       WHERE ${IN_SCOPE} AND s.name_lc IN (SELECT value FROM json_each(@names))
+       ORDER BY ${NEWEST_FIRST}, m.rowid`,
     )
     .pluck()
   const inDateRange = db
     .prepare<[Scope & DateRange], string>(
-      `SELECT m.id FROM meetings m WHERE ${IN_SCOPE} AND m.date BETWEEN @from AND @to`,
+      `SELECT m.id FROM meetings m WHERE ${IN_SCOPE} AND m.date BETWEEN @from AND @to
+       ORDER BY ${NEWEST_FIRST}, m.rowid`,
     )
     .pluck()
 
@@ -89,6 +97,8 @@ export function createAgentReads(db: Connection) {
     summaries: (scope: Scope) => summaries.all(scope),
     newestFirst: (scope: Scope) => newestFirst.all(scope),
 
+    withTags: (names: readonly string[], scope: Scope) =>
+      withTags.all({ ...scope, names: JSON.stringify(names) }),
     withParticipants: (names: readonly string[], scope: Scope) =>
       withParticipants.all({ ...scope, names: JSON.stringify(names) }),
     inDateRange: (range: DateRange, scope: Scope) => inDateRange.all({ ...scope, ...range }),

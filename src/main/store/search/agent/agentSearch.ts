@@ -3,10 +3,10 @@ import type { SearchRequest } from '@kelo/validation'
 import type { Tables } from '../../tables/tables.ts'
 import type { VectorIndex } from '../../vectors/vectorIndex.ts'
 import type { VectorHit } from '../../vectors/vectorRows.ts'
-import { rankedHits, tagListing } from '../hits.ts'
+import { createTagListing, rankedHits } from '../hits.ts'
 import { ftsString, readRequest } from '../request.ts'
 import type { Scope, SegmentMatches } from '../searchReads.ts'
-import { createAgentReads } from './agentReads.ts'
+import { createAgentReads, TRANSCRIBED } from './agentReads.ts'
 import { scoreMeetings } from './agentScores.ts'
 import { buildLexicalMatchers, type LexicalRow, rankByLexicalMatch } from './lexicalMatch.ts'
 import { buildQueryPlan, type QueryPlan } from './queryPlan.ts'
@@ -20,16 +20,13 @@ interface AgentSearchDeps extends Pick<Tables, 'db' | 'meetings'>, Pick<VectorIn
 /** Finds the meetings of one project that are most likely to answer a question. */
 export function createAgentSearch({ db, meetings, vectorLeg, now }: AgentSearchDeps) {
   const reads = createAgentReads(db)
-
-  function transcribedWithTags(tags: readonly string[], scope: Scope) {
-    return reads.taggedMeetings(tags, scope).filter(({ id }) => meetings.isTranscribed(id))
-  }
+  const tagListing = createTagListing(db, TRANSCRIBED)
 
   function lexicalLegs({ terms, phrases, filters }: QueryPlan, scope: Scope) {
     const matchers = buildLexicalMatchers(terms, phrases)
     if (matchers.length === 0) {
-      const tagged = transcribedWithTags(filters.tags ?? [], scope).slice(0, LEXICAL_LEG_LIMIT)
-      return { title: [], tag: tagged.map(({ id }) => id), summary: [] }
+      const tagged = reads.withTags(filters.tags ?? [], scope).filter(meetings.isTranscribed)
+      return { title: [], tag: tagged.slice(0, LEXICAL_LEG_LIMIT), summary: [] }
     }
     const rank = (rows: LexicalRow[]) => rankByLexicalMatch(rows, matchers, LEXICAL_LEG_LIMIT)
     return {
@@ -41,7 +38,7 @@ export function createAgentSearch({ db, meetings, vectorLeg, now }: AgentSearchD
 
   function computeCandidateIds({ filters }: QueryPlan, scope: Scope): string[] {
     const [first = [], ...others] = [
-      filters.tags && reads.taggedMeetings(filters.tags, scope).map(({ id }) => id),
+      filters.tags && reads.withTags(filters.tags, scope),
       filters.participants && reads.withParticipants(filters.participants, scope),
       filters.dateRange && reads.inDateRange(filters.dateRange, scope),
     ].filter((ids) => ids !== undefined)
@@ -51,7 +48,7 @@ export function createAgentSearch({ db, meetings, vectorLeg, now }: AgentSearchD
 
   /** What matched by word, else what lies nearest in meaning, else how the meeting begins. */
   function fragmentPicker(segments: SegmentMatches, nearest: readonly VectorHit[]) {
-    return (meetingId: string, cap: number): SearchFragment[] => {
+    function pick(meetingId: string, cap: number): SearchFragment[] {
       const matched = distinctFragments(segments.fragmentsOf(meetingId))
       if (matched.length > 0) return matched.slice(0, cap)
       const near = nearest.filter((hit) => hit.meetingId === meetingId).map((hit) => hit.segmentId)
@@ -59,15 +56,15 @@ export function createAgentSearch({ db, meetings, vectorLeg, now }: AgentSearchD
         ? reads.fetchFragmentsForSegments(meetingId, near.slice(0, cap))
         : reads.firstFragments(meetingId, cap)
     }
+    return pick
   }
 
   return async function searchForAgent(request: SearchRequest): Promise<SearchHit[]> {
-    const { query, tags, scope } = readRequest(request)
-    const selected = () => (tags.length > 0 ? transcribedWithTags(tags, scope) : undefined)
-    if (query === '') return tagListing(selected())
+    const { query, scope } = readRequest(request)
+    if (query === '') return tagListing(scope)
 
     // The only wait comes first, so that every other leg reads the same state of the library.
-    const nearest = await vectorLeg(query, scope.project, scope.meetingId)
+    const nearest = await vectorLeg(query, scope.project, scope.meetingId, scope.tags)
     const plan = buildQueryPlan(query, reads.buildQueryPlanContext(scope.project))
     const segments = reads.matchSegments(buildAgentFtsQuery(plan), scope)
     const scores = scoreMeetings({
@@ -84,7 +81,6 @@ export function createAgentSearch({ db, meetings, vectorLeg, now }: AgentSearchD
     return rankedHits(meetings, {
       scope,
       scores,
-      only: selected(),
       fragmentsOf: fragmentPicker(segments, nearest),
     })
   }
