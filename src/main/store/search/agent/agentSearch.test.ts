@@ -30,11 +30,20 @@ describe('matching', () => {
     ['CI/CD', ['deploy']],
     ['«бюджету на»', ['budget']],
     ['«на бюджету»', []],
+    ['отчет', ['titled']],
+    ['Отчётами', ['titled']],
+    ['daily hiring', ['titled']],
+    ['какой pricing', ['titled']],
     ['что и как', []],
   ])('answers %j with %j', async (query, ids) => {
     const ask = agentOver([
       saying('budget', ['обсудили бюджету на апреле']),
       saying('deploy', ['the deployment через ci/cd']),
+      saying('titled', ['да'], {
+        title: 'Отчёт. Daily',
+        tags: ['Hiring'],
+        ...summarized('Pricing'),
+      }),
     ])
     expect(idsOf(await ask(query))).toEqual(ids)
   })

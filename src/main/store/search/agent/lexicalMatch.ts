@@ -1,6 +1,8 @@
 // Titles, tags and summaries are matched here and not in SQL: LIKE knows no word boundary, and
 // SQLite folds the case of ASCII letters only.
 
+import { stemForIndex } from '../text/tokenize.ts'
+
 /** Bounds the scans per row, since the assistant's own follow-up queries can be long. */
 const MAX_LEXICAL_MATCHERS = 16
 
@@ -12,18 +14,43 @@ export interface LexicalRow {
   text: string
 }
 
-/** A term matches the start of a word; a phrase matches whole words. */
+/** The position of the first match at or after `from`, or -1. */
+export type LexicalMatcher = (text: string, from?: number) => number
+
+/** A term matches the words whose stems begin with it; a phrase matches whole words. */
 export function buildLexicalMatchers(
   terms: readonly string[],
   phrases: readonly string[],
-): RegExp[] {
-  const openEnded = terms.slice(0, MAX_LEXICAL_MATCHERS).filter(Boolean).map(escapeRegex)
+): LexicalMatcher[] {
   const bounded = phrases
     .slice(0, MAX_LEXICAL_MATCHERS)
     .map((phrase) => phrase.toLowerCase().trim())
     .filter(Boolean)
-    .map((phrase) => escapeRegex(phrase) + LEXICAL_RIGHT_BOUNDARY)
-  return [...openEnded, ...bounded].map((body) => new RegExp(LEXICAL_LEFT_BOUNDARY + body, 'iu'))
+    .map((phrase) => matcherOf(inEitherSpelling(phrase) + LEXICAL_RIGHT_BOUNDARY))
+  return [...terms.slice(0, MAX_LEXICAL_MATCHERS).filter(Boolean).map(termMatcher), ...bounded]
+}
+
+/** Stems only the words that may fit, each once. An English stem can end in a letter of its own. */
+function termMatcher(term: string): LexicalMatcher {
+  const verdicts = new Map<string, boolean>()
+  function hasStem(word: string): boolean {
+    const verdict = verdicts.get(word) ?? stemForIndex(word).startsWith(term)
+    verdicts.set(word, verdict)
+    return verdict
+  }
+  const start = /^[a-z]{2,}$/.test(term) ? term.slice(0, -1) : term
+  return matcherOf(`${inEitherSpelling(start)}[\\p{L}\\p{N}]*`, hasStem)
+}
+
+function matcherOf(body: string, accepts: (match: string) => boolean = () => true): LexicalMatcher {
+  const pattern = new RegExp(LEXICAL_LEFT_BOUNDARY + body, 'giu')
+  return (text, from = 0) => {
+    pattern.lastIndex = from
+    for (let match = pattern.exec(text); match; match = pattern.exec(text)) {
+      if (accepts(match[0])) return match.index
+    }
+    return -1
+  }
 }
 
 /**
@@ -32,13 +59,13 @@ export function buildLexicalMatchers(
  */
 export function rankByLexicalMatch(
   rows: readonly LexicalRow[],
-  matchers: readonly RegExp[],
+  matchers: readonly LexicalMatcher[],
   limit: number,
 ): string[] {
-  const entries = new Map<string, { matched: Set<RegExp>; position: number }>()
+  const entries = new Map<string, { matched: Set<LexicalMatcher>; position: number }>()
   for (const { id, text } of rows) {
     for (const matcher of matchers) {
-      const position = text.search(matcher)
+      const position = matcher(text)
       if (position < 0) continue
       const entry = entries.get(id) ?? { matched: new Set(), position }
       entry.matched.add(matcher)
@@ -52,6 +79,7 @@ export function rankByLexicalMatch(
     .map(([id]) => id)
 }
 
-function escapeRegex(text: string): string {
-  return text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
+/** Matches the text itself, written with «е» or «ё». */
+function inEitherSpelling(text: string): string {
+  return text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&').replace(/[её]/g, '[её]')
 }
