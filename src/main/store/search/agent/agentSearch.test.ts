@@ -70,6 +70,16 @@ describe('matching', () => {
   })
 })
 
+test('sends of a long turn the passage in which most of the words meet', async () => {
+  const filler = 'Потом обсудили бюджет и разное. '.repeat(1000)
+  const answer = 'На маркетинг утвердили бюджет в три миллиона.'
+  const ask = agentOver([saying('lecture', [`${filler}${answer} ${filler}`], { tags: ['бюджет'] })])
+  const [text = ''] = textsOf((await ask('Какой бюджет утвердили на маркетинг?'))[0]) ?? []
+  expect(text).toMatch(/^(\S+ )*На маркетинг утвердили бюджет в три миллиона\.( \S+)*$/)
+  expect(`${filler}${answer} ${filler}`).toContain(text)
+  expect(text.length).toBeLessThan(1500)
+})
+
 describe('scores', () => {
   const undated = { date: '' }
 

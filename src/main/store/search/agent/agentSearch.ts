@@ -6,9 +6,11 @@ import type { VectorHit } from '../../vectors/vectorRows.ts'
 import { createTagListing, rankedHits } from '../hits.ts'
 import { ftsString, readRequest } from '../request.ts'
 import type { Scope, SegmentMatches } from '../searchReads.ts'
+import { contentStems, tokenize } from '../text/tokenize.ts'
 import { createAgentReads, TRANSCRIBED } from './agentReads.ts'
 import { scoreMeetings } from './agentScores.ts'
 import { buildLexicalMatchers, type LexicalRow, rankByLexicalMatch } from './lexicalMatch.ts'
+import { passageOf } from './passage.ts'
 import { buildQueryPlan, type QueryPlan } from './queryPlan.ts'
 
 const LEXICAL_LEG_LIMIT = 50
@@ -47,7 +49,7 @@ export function createAgentSearch({ db, meetings, vectorLeg, now }: AgentSearchD
   }
 
   /** What matched by word, else what lies nearest in meaning, else how the meeting begins. */
-  function fragmentPicker(segments: SegmentMatches, nearest: readonly VectorHit[]) {
+  function fragmentPicker(query: string, segments: SegmentMatches, nearest: readonly VectorHit[]) {
     function pick(meetingId: string, cap: number): SearchFragment[] {
       const matched = distinctFragments(segments.fragmentsOf(meetingId))
       if (matched.length > 0) return matched.slice(0, cap)
@@ -56,7 +58,14 @@ export function createAgentSearch({ db, meetings, vectorLeg, now }: AgentSearchD
         ? reads.fetchFragmentsForSegments(meetingId, near.slice(0, cap))
         : reads.firstFragments(meetingId, cap)
     }
-    return pick
+
+    // All the words of the question, those that name a tag or a speaker included.
+    const matchers = buildLexicalMatchers([...new Set(contentStems(tokenize(query)))], [])
+    return (meetingId: string, cap: number) =>
+      pick(meetingId, cap).map((fragment) => ({
+        ...fragment,
+        text: passageOf(fragment.text, matchers),
+      }))
   }
 
   return async function searchForAgent(request: SearchRequest): Promise<SearchHit[]> {
@@ -81,7 +90,7 @@ export function createAgentSearch({ db, meetings, vectorLeg, now }: AgentSearchD
     return rankedHits(meetings, {
       scope,
       scores,
-      fragmentsOf: fragmentPicker(segments, nearest),
+      fragmentsOf: fragmentPicker(query, segments, nearest),
     })
   }
 }

@@ -1,6 +1,6 @@
 import type { SearchHit } from '@kelo/shared-types'
 import { expect, test, vi } from 'vitest'
-import { aHit } from '../../../../../test/support/builders.ts'
+import { aHit, aMeeting, aSegment } from '../../../../../test/support/builders.ts'
 import { assembleAgentContext, assembleMergedAgentContext } from './assemble.ts'
 import { selectCitationHit } from './fragments.ts'
 import type { AgentContextScope, SearchMeetings } from './scope.ts'
@@ -49,6 +49,15 @@ test('a fragment that does not fit is skipped without using up a number', async 
   ])
   expect(result.hits).toMatchObject([{ meetingId: 'a', fragments: [{ text: 'влезает' }] }])
   expect(result.topFragment?.tc).toBe('00:01')
+})
+
+test('a transcript that is too long follows the passages that the search found in it', async () => {
+  const { segments, speakers } = aMeeting({ segments: [aSegment({ text: letters(5000) })] })
+  const fullText = { segments, speakers, title: 'Лекция', date: '2026-05-12' }
+  const scope = { kind: 'meeting', meetingId: 'a', project: 'Альфа', fullText } as const
+  const { context } = await assemble([aHit('a', ['искомое'])], 1000, scope)
+  expect(context).toMatch(/^\[Fragment 1 .+\nАнна: искомое\n---\n\[Meeting: Лекция .+\n.+яяя \[/)
+  expect((await assemble([aHit('a', ['искомое'])], 6000, scope)).context).not.toMatch('искомое')
 })
 
 test('the line feeds between blocks count against the budget', async () => {

@@ -1,7 +1,13 @@
-import type { SearchFragment, SearchHit } from '@kelo/shared-types'
+import { FRAGMENT_BLOCK_JOIN, type SearchFragment, type SearchHit } from '@kelo/shared-types'
 import type { AgentContextFragment } from '@kelo/validation'
+import { combineContext } from './blocks.ts'
 import { buildFromSearchFragments, narrowHits, selectCitationHit } from './fragments.ts'
-import { type AgentContextScope, type SearchMeetings, searchForScope } from './scope.ts'
+import {
+  type AgentContextScope,
+  type FullText,
+  type SearchMeetings,
+  searchForScope,
+} from './scope.ts'
 import { buildFullMeetingContext } from './transcript.ts'
 
 /** Every round is paid for in full, so those after the first carry less. */
@@ -40,6 +46,21 @@ function finishFromHits(
   }
 }
 
+/** The whole transcript. One that is too long goes from its start, behind what the search found. */
+function transcriptContext(
+  fullText: FullText,
+  hits: SearchHit[],
+  budget: number,
+  ceiling = Number.POSITIVE_INFINITY,
+): string {
+  const whole = buildFullMeetingContext(fullText, Number.POSITIVE_INFINITY)
+  if (whole.length <= budget) return whole
+  const found = buildFromSearchFragments(hits, budget).context
+  const taken = found ? found.length + FRAGMENT_BLOCK_JOIN.length : 0
+  const start = buildFullMeetingContext(fullText, budget - taken, ceiling - taken)
+  return combineContext(found, start)
+}
+
 /** The context of a question's first round. `ceiling` is what the attachments leave for it. */
 export async function assembleAgentContext(
   question: string,
@@ -50,7 +71,7 @@ export async function assembleAgentContext(
   if (scope.kind !== 'meeting' || !scope.fullText) {
     return finishFromHits(scope, hits, fragmentCharBudget)
   }
-  const context = buildFullMeetingContext(scope.fullText, fragmentCharBudget, ceiling)
+  const context = transcriptContext(scope.fullText, hits, fragmentCharBudget, ceiling)
   return { context, ...citing(hits[0] ?? null) }
 }
 
