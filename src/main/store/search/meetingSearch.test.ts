@@ -41,10 +41,15 @@ test.each([
   ['"(', ['titled']],
   ['\\', []],
   ['\0', []],
+  ['все еще нет отчета', ['yo']],
+  ['Всё ещё нет отчёта', ['yo']],
+  ['отчет', ['yo', 'titled']],
+  ['отчёты', ['yo']],
 ])('takes the query %j literally', (query, ids) => {
   const store = libraryOf([
     saying('spoken', ['обсудили бюджету на апреле']),
-    saying('titled', [], { title: '100% "(a_b)"' }),
+    saying('titled', [], { title: '100% "(a_b)" Отчёт' }),
+    saying('yo', ['всё еще нет отчёта'], { tags: ['Отчеты'] }),
   ])
   expect(idsOf(store.search({ query, project }))).toEqual(ids)
 })

@@ -5,12 +5,14 @@ import { createTagListing, rankedHits } from './hits.ts'
 import { fuseLegs } from './rankFusion.ts'
 import { ftsString, readRequest } from './request.ts'
 import { createSearchReads, IN_SCOPE, NEWEST_FIRST, type Scope } from './searchReads.ts'
+import { createSpellings, withoutYo } from './spellings.ts'
 
 const SUBSTRING_LEG_LIMIT = 50
 
 /** The Search screen's search. It is literal: one phrase in transcripts, titles and tags. */
 export function createMeetingSearch({ db, meetings }: Pick<Tables, 'db' | 'meetings'>) {
   const reads = createSearchReads(db)
+  const spellingsOf = createSpellings(db)
   const tagListing = createTagListing(db)
   const selectIds = (condition: string) =>
     db
@@ -19,18 +21,18 @@ export function createMeetingSearch({ db, meetings }: Pick<Tables, 'db' | 'meeti
          ORDER BY ${NEWEST_FIRST}, m.rowid LIMIT ${SUBSTRING_LEG_LIMIT}`,
       )
       .pluck()
-  const searchTitles = selectIds('instr(m.title_lc, @text)')
+  const searchTitles = selectIds(`instr(${withoutYo('m.title_lc')}, @text)`)
   const searchTags = selectIds(
     `EXISTS (SELECT 1 FROM meeting_tags t
-       WHERE t.meeting_id = m.id AND instr(t.tag_lc, @text))`,
+       WHERE t.meeting_id = m.id AND instr(${withoutYo('t.tag_lc')}, @text))`,
   )
 
   return function search(request: SearchRequest): SearchHit[] {
     const { query, scope } = readRequest(request)
     if (query === '') return tagListing(scope)
 
-    const segments = reads.matchSegments(ftsString(query), scope)
-    const substring = { ...scope, text: query.toLowerCase() }
+    const segments = reads.matchSegments(spellingsOf(query).map(ftsString).join(' OR '), scope)
+    const substring = { ...scope, text: query.toLowerCase().replaceAll('ё', 'е') }
     const legs = [segments.ids, searchTitles.all(substring), searchTags.all(substring)]
     return rankedHits(meetings, {
       scope,

@@ -6,6 +6,7 @@ import type { VectorHit } from '../../vectors/vectorRows.ts'
 import { createTagListing, rankedHits } from '../hits.ts'
 import { ftsString, readRequest } from '../request.ts'
 import type { Scope, SegmentMatches } from '../searchReads.ts'
+import { createSpellings } from '../spellings.ts'
 import { contentStems, tokenize } from '../text/tokenize.ts'
 import { createAgentReads, TRANSCRIBED } from './agentReads.ts'
 import { scoreMeetings } from './agentScores.ts'
@@ -22,6 +23,7 @@ interface AgentSearchDeps extends Pick<Tables, 'db' | 'meetings'>, Pick<VectorIn
 /** Finds the meetings of one project that are most likely to answer a question. */
 export function createAgentSearch({ db, meetings, vectorLeg, now }: AgentSearchDeps) {
   const reads = createAgentReads(db)
+  const spellingsOf = createSpellings(db)
   const tagListing = createTagListing(db, TRANSCRIBED)
 
   function lexicalLegs({ terms, phrases, filters }: QueryPlan, scope: Scope) {
@@ -75,7 +77,8 @@ export function createAgentSearch({ db, meetings, vectorLeg, now }: AgentSearchD
     // The only wait comes first, so that every other leg reads the same state of the library.
     const nearest = await vectorLeg(query, scope.project, scope.meetingId, scope.tags)
     const plan = buildQueryPlan(query, reads.buildQueryPlanContext(scope.project))
-    const segments = reads.matchSegments(buildAgentFtsQuery(plan), scope)
+    const phrases = plan.phrases.flatMap(spellingsOf)
+    const segments = reads.matchSegments(buildAgentFtsQuery({ ...plan, phrases }), scope)
     const scores = scoreMeetings({
       legs: {
         fts: segments.ids,

@@ -7,6 +7,8 @@ test.each([
   ['a.b (50%) axb', 'a.b (', '[a.b (]50%) axb'],
   // In lower case the first letter becomes two, which would shift every position after it.
   ['İstanbul plan', 'plan', 'İstanbul [plan]'],
+  ['Отчёт и отчеты', 'отчет', '[Отчёт] и [отчет]ы'],
+  ['Все ещё', 'всё еще', '[Все ещё]'],
   ['план', '', 'план'],
 ])('%j with %j marked is %j', (text, term, expected) => {
   const pieces = highlight(text, term).map((piece) =>

@@ -5,7 +5,9 @@ const LEAD_IN = 80
 const ENDING = 3
 const ROOT = 3
 
-const literal = (term: string) => new RegExp(RegExp.escape(term), 'giu')
+/** As the search finds it: in whatever case, and with «е» or «ё». */
+const literal = (term: string) => new RegExp(inEitherSpelling(RegExp.escape(term)), 'giu')
+const inEitherSpelling = (pattern: string) => pattern.replace(/[её]/giu, '[её]')
 
 export interface Piece {
   text: string
@@ -32,7 +34,7 @@ export function highlight(text: string, term: string): Piece[] {
 /** The search also finds words in other forms, so failing the text itself their roots will do. */
 function firstMatch(text: string, term: string): number {
   const roots = (term.match(/[\p{L}\p{N}]+/gu) ?? []).map((word) =>
-    word.slice(0, Math.max(ROOT, word.length - ENDING)).replace(/[её]/giu, '[её]'),
+    inEitherSpelling(word.slice(0, Math.max(ROOT, word.length - ENDING))),
   )
   const longest = roots.toSorted((one, other) => other.length - one.length)[0] ?? ''
   const loosely = [roots.join('\\p{L}*[^\\p{L}\\p{N}]+'), longest].map(
