@@ -10,6 +10,8 @@ export interface SearchHit {
   /** At most three matching passages. */
   fragments: SearchFragment[]
   kind?: MeetingKind
+  /** One of the best meetings of the day, the tag or the person that the question names. */
+  fitsHints?: boolean
 }
 
 export interface SearchFragment {

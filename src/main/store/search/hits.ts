@@ -11,6 +11,8 @@ const TAG_LISTING_LIMIT = 50
 interface Ranking {
   scope: Scope
   scores: Scores
+  /** Meetings that are among the hits whatever their rank. */
+  reserved?: ReadonlySet<string>
   /** At most `cap` fragments of a meeting. */
   fragmentsOf(meetingId: string, cap: number): SearchFragment[]
 }
@@ -18,19 +20,24 @@ interface Ranking {
 /** The best meetings first, up to the one that uses up the budget of fragments. */
 export function rankedHits(
   meetings: Pick<MeetingReads, 'meetingMeta'>,
-  { scope, scores, fragmentsOf }: Ranking,
+  { scope, scores, reserved = new Set(), fragmentsOf }: Ranking,
 ): SearchHit[] {
   const hits: SearchHit[] = []
   let budget = MAX_TOTAL_FRAGMENTS
-  for (const [meetingId, score] of [...scores].sort(([, a], [, b]) => b - a)) {
+  const places = [...scores].sort(
+    ([a, aScore], [b, bScore]) =>
+      Number(reserved.has(b)) - Number(reserved.has(a)) || bScore - aScore,
+  )
+  for (const [meetingId, score] of places) {
     if (budget === 0) break
     const meta = meetings.meetingMeta(meetingId)
     if (meta?.project !== scope.project) continue
     const fragments = fragmentsOf(meetingId, Math.min(MAX_FRAGMENTS_PER_MEETING, budget))
     budget -= fragments.length
-    hits.push({ meetingId, ...meta, score, fragments })
+    const fitsHints = reserved.has(meetingId) && { fitsHints: true }
+    hits.push({ meetingId, ...meta, score, fragments, ...fitsHints })
   }
-  return hits
+  return hits.sort((a, b) => b.score - a.score)
 }
 
 /** Answers an empty query: the newest of the meetings that the selected tags admit. */

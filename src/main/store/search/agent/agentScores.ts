@@ -23,17 +23,18 @@ interface Signals {
   nowMs: number
 }
 
+/** How many of the meetings that fit the hints are always sent. The others keep over half the room. */
+const RESERVED_PLACES = 3
+
 /**
- * Recency and hints only lift meetings that a leg has found. When no leg found any, the hints
- * supply the candidates: «что было вчера» has no word to search for.
+ * Recency and hints lift the meetings that a leg has found. The best of those that fit the hints
+ * have their place even so: «что решили вчера» is about yesterday, whatever was decided elsewhere.
+ * When no leg found any meeting, the hints supply all the candidates.
  */
-export function scoreMeetings({
-  legs,
-  hinted,
-  newestFirst,
-  isTranscribed,
-  nowMs,
-}: Signals): Scores {
+export function scoreMeetings({ legs, hinted, newestFirst, isTranscribed, nowMs }: Signals): {
+  scores: Scores
+  reserved: ReadonlySet<string>
+} {
   const found = fuseLegs([
     { ids: legs.fts, weight: FTS_WEIGHT },
     { ids: legs.title, weight: ENTITY_WEIGHT },
@@ -41,7 +42,8 @@ export function scoreMeetings({
     { ids: legs.summary, weight: SUMMARY_WEIGHT },
     { ids: legs.vector, weight: VEC_WEIGHT },
   ])
-  const scores = found.size > 0 ? found : new Map(hinted.filter(isTranscribed).map((id) => [id, 0]))
+  const fitting = hinted.filter((id) => found.has(id) || isTranscribed(id))
+  const scores: Scores = new Map([...fitting.map((id) => [id, 0] as const), ...found])
 
   function lift(id: string, amount: () => number): void {
     const score = scores.get(id)
@@ -52,5 +54,11 @@ export function scoreMeetings({
     lift(id, () => (RECENCY_WEIGHT * recencyDecay(date, nowMs)) / (K + rank))
   }
   for (const id of hinted) lift(id, () => BOOST)
-  return scores
+
+  const scoreOf = (id: string) => scores.get(id) ?? 0
+  const byScore = fitting.toSorted((a, b) => scoreOf(b) - scoreOf(a))
+  const reserved = new Set(byScore.slice(0, RESERVED_PLACES))
+  if (found.size === 0) return { scores, reserved }
+  const sent = [...scores].filter(([id]) => found.has(id) || reserved.has(id))
+  return { scores: new Map(sent), reserved }
 }

@@ -127,11 +127,28 @@ describe('hints', () => {
   test.each([
     ['Анна', ['may', 'april']],
     ['Анна апрель 2026', ['april']],
-    ['Орлова смета', ['may', 'silent']],
+    ['Орлова смета', ['may', 'silent', 'april']],
     ['смета январь 2020', ['silent', 'may']],
   ])('lift or supply meetings, and exclude none: %s', async (query, ids) => {
     expect(idsOf(await agentOver(library)(query))).toEqual(ids)
   })
+})
+
+test('the meetings of a named day are sent, whatever matches elsewhere', async () => {
+  const busy = Array.from({ length: 12 }, (_, n) =>
+    saying(`busy${n}`, ['решили', 'решили', 'решили'], { date: '2026-06-01', title: 'Решили' }),
+  )
+  const day = { date: '2026-03-03' }
+  const quiet = [saying('quiet1', ['привет'], day), saying('quiet2', ['пока'], day)]
+  const embedder = { embedQuery: embedByAngle, embedPassage: embedByAngle }
+  const store = libraryOf([...busy, ...quiet], { now, embedder })
+  await store.indexPendingVectors(64)
+  const hits = await store.searchForAgent({ query: 'Что решили в марте?', project })
+  expect(hits.filter((hit) => hit.fitsHints).map((hit) => hit.meetingId)).toEqual([
+    'quiet1',
+    'quiet2',
+  ])
+  expect(hits.flatMap((hit) => hit.fragments)).toHaveLength(20)
 })
 
 describe('scope', () => {

@@ -79,7 +79,7 @@ export function createAgentSearch({ db, meetings, vectorLeg, now }: AgentSearchD
     const plan = buildQueryPlan(query, reads.buildQueryPlanContext(scope.project))
     const phrases = plan.phrases.flatMap(spellingsOf)
     const segments = reads.matchSegments(buildAgentFtsQuery({ ...plan, phrases }), scope)
-    const scores = scoreMeetings({
+    const { scores, reserved } = scoreMeetings({
       legs: {
         fts: segments.ids,
         vector: nearest.map((hit) => hit.meetingId),
@@ -93,6 +93,7 @@ export function createAgentSearch({ db, meetings, vectorLeg, now }: AgentSearchD
     return rankedHits(meetings, {
       scope,
       scores,
+      reserved,
       fragmentsOf: fragmentPicker(query, segments, nearest),
     })
   }

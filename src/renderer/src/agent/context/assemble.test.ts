@@ -51,6 +51,20 @@ test('a fragment that does not fit is skipped without using up a number', async 
   expect(result.topFragment?.tc).toBe('00:01')
 })
 
+test('what fits the hints takes turns with better hits, in whichever project it is', async () => {
+  const hinted = (id: string) => aHit(id, ['текст'], { score: 0.1, fitsHints: true })
+  const found: Record<string, SearchHit[]> = {
+    A: [aHit('a1', ['текст']), aHit('a2', ['текст']), hinted('a3')],
+    B: [aHit('b1', ['текст'], { score: 2 }), hinted('b2')],
+  }
+  const { hits } = await assembleAgentContext('вопрос', {
+    scope: { kind: 'whole-base', projectNames: ['A', 'B'] },
+    searchMeetings: async ({ project }) => found[project] ?? [],
+    fragmentCharBudget: 1000,
+  })
+  expect(hits?.map(({ meetingId }) => meetingId)).toEqual(['a3', 'b1', 'b2', 'a1', 'a2'])
+})
+
 test('a transcript that is too long follows the passages that the search found in it', async () => {
   const { segments, speakers } = aMeeting({ segments: [aSegment({ text: letters(5000) })] })
   const fullText = { segments, speakers, title: 'Лекция', date: '2026-05-12' }

@@ -5,6 +5,7 @@ import { buildFromSearchFragments, narrowHits, selectCitationHit } from './fragm
 import {
   type AgentContextScope,
   type FullText,
+  interleave,
   type SearchMeetings,
   searchForScope,
 } from './scope.ts'
@@ -73,12 +74,6 @@ export async function assembleAgentContext(
   }
   const context = transcriptContext(scope.fullText, hits, fragmentCharBudget, ceiling)
   return { context, ...citing(hits[0] ?? null) }
-}
-
-/** The first of each list, then the second of each, and so on. */
-function interleave<T>(lists: T[][]): T[] {
-  const longest = Math.max(0, ...lists.map((list) => list.length))
-  return Array.from({ length: longest }, (_, at) => lists.flatMap((list) => list[at] ?? [])).flat()
 }
 
 function withoutRepeats(hits: SearchHit[]): SearchHit[] {

@@ -31,8 +31,26 @@ export function deriveAgentScope(
   return { kind: 'whole-base', projectNames }
 }
 
-/** The hits for a query, best first. The index is searched one project at a time. */
+/** The first of each list, then the second of each, and so on. */
+export function interleave<T>(lists: T[][]): T[] {
+  const longest = Math.max(0, ...lists.map((list) => list.length))
+  return Array.from({ length: longest }, (_, at) => lists.flatMap((list) => list[at] ?? [])).flat()
+}
+
+/**
+ * The hits for a query, best first. Those that fit its hints take turns with the others, so that
+ * neither can use up the room in the context.
+ */
 export async function searchForScope(
+  query: string,
+  scope: AgentContextScope,
+  search: SearchMeetings,
+): Promise<SearchHit[]> {
+  const hits = await rankedHits(query, scope, search)
+  return interleave([hits.filter((hit) => hit.fitsHints), hits.filter((hit) => !hit.fitsHints)])
+}
+
+async function rankedHits(
   query: string,
   scope: AgentContextScope,
   search: SearchMeetings,
