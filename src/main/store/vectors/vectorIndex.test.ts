@@ -50,6 +50,19 @@ test('an edit after indexing still waits for the disk', async () => {
   expect(level()).toBe(before)
 })
 
+test('embeds a question once for all projects, and again after a failure', async () => {
+  const { store, embedder, near } = open([
+    saying('m', ['10']),
+    saying('n', ['20'], { project: 'B' }),
+  ])
+  await store.indexPendingVectors(64)
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  embedder.embedQuery.mockRejectedValueOnce(new Error('no model'))
+  expect(await near('0')).toEqual([])
+  expect([await near('0'), await near('0', 'B')]).toEqual([['m/g1'], ['n/g1']])
+  expect(embedder.embedQuery).toHaveBeenCalledTimes(2)
+})
+
 test('searches inside the project or the meeting, and drops what lies too far', async () => {
   const { store, near } = open([
     saying('foreign', Array(25).fill('0'), { project: 'Найм' }),

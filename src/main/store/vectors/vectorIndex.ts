@@ -37,6 +37,7 @@ export const NO_VECTOR_INDEX: VectorIndex = {
 
 export function createVectorIndex(db: Connection, embedder: TextEmbedder): VectorIndex {
   const rows = createVectorRows(db)
+  let asked: { question: string; vector: Promise<Float32Array> } | undefined
 
   /** After a failure the segment is still pending, so a later batch takes it up again. */
   async function indexSegment(row: PendingVecRow): Promise<boolean> {
@@ -56,6 +57,18 @@ export function createVectorIndex(db: Connection, embedder: TextEmbedder): Vecto
     }
   }
 
+  /** One question is asked of every project in turn, and embedded once. */
+  function vectorOf(question: string): Promise<Float32Array> {
+    if (asked?.question === question) return asked.vector
+    const vector = embedder.embedQuery(question)
+    const current = { question, vector }
+    asked = current
+    vector.catch(() => {
+      if (asked === current) asked = undefined
+    })
+    return vector
+  }
+
   return {
     pendingVectorCount: rows.countPending,
 
@@ -71,7 +84,7 @@ export function createVectorIndex(db: Connection, embedder: TextEmbedder): Vecto
     async vectorLeg(question, project, meetingId = null, tags = null) {
       try {
         const scope = { project, meetingId, tags }
-        const hits = rows.nearest(await embedder.embedQuery(question), scope)
+        const hits = rows.nearest(await vectorOf(question), scope)
         return hits.filter((hit) => hit.distance <= VEC_MAX_DISTANCE)
       } catch (error) {
         console.warn('Kelo: vector search leg unavailable, using lexical legs only', error)

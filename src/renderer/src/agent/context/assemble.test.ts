@@ -55,7 +55,7 @@ test('what fits the hints takes turns with better hits, in whichever project it 
   const hinted = (id: string) => aHit(id, ['текст'], { score: 0.1, fitsHints: true })
   const found: Record<string, SearchHit[]> = {
     A: [aHit('a1', ['текст']), aHit('a2', ['текст']), hinted('a3')],
-    B: [aHit('b1', ['текст'], { score: 2 }), hinted('b2')],
+    B: [aHit('b1', ['текст'], { date: '2026-05-13' }), hinted('b2')],
   }
   const { hits } = await assembleAgentContext('вопрос', {
     scope: { kind: 'whole-base', projectNames: ['A', 'B'] },

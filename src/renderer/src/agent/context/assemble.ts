@@ -91,9 +91,8 @@ export async function assembleMergedAgentContext(
   options: AssembleOptions & { queries: string[]; previousHits: SearchHit[] },
 ): Promise<AssembleAgentContextResult> {
   const { queries, previousHits, scope, searchMeetings, fragmentCharBudget } = options
-  const found = await Promise.all(
-    queries.map((query) => searchForScope(query, scope, searchMeetings)),
-  )
+  const found: SearchHit[][] = []
+  for (const query of queries) found.push(await searchForScope(query, scope, searchMeetings))
   const hits = withoutRepeats([...interleave(found), ...previousHits])
   return finishFromHits(scope, hits, Math.min(fragmentCharBudget, FOLLOW_UP_CONTEXT_MAX_CHARS))
 }

@@ -1,5 +1,6 @@
 import type { SearchHit, Segment, Speaker } from '@kelo/shared-types'
 import type { SearchRequest } from '@kelo/validation'
+import { searchProjects } from '../../lib/meetings/searchProjects.ts'
 
 /** A meeting's whole transcript, with what its headers name. */
 export interface FullText {
@@ -60,11 +61,7 @@ async function rankedHits(
       return search({ query, project: scope.project, meetingId: scope.meetingId })
     case 'project':
       return search({ query, project: scope.projectName })
-    case 'whole-base': {
-      const lists = await Promise.all(
-        scope.projectNames.map((project) => search({ query, project })),
-      )
-      return lists.flat().sort((a, b) => b.score - a.score)
-    }
+    case 'whole-base':
+      return searchProjects(scope.projectNames, (project) => search({ query, project }))
   }
 }

@@ -38,19 +38,20 @@ async function open(state: Partial<StoredState> = {}) {
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => vi.useRealTimers())
 
-test('asks every project after a pause in typing, and merges the answers by score', async () => {
+test('asks each project in turn after a pause in typing, and merges the answers', async () => {
   const { kelo } = await open({ projectsExtra: ['Работа'] })
   const requests = lateAnswers(kelo.searchMeetings)
   type('пл')
   await pause(199)
   await search(' план ')
-  expect(kelo.searchMeetings.mock.calls.flat()).toEqual(
-    ['Работа', 'Без проекта'].map((project) => ({ query: 'план', project, tags: [] })),
-  )
+  const asked = () => kelo.searchMeetings.mock.calls.flat()
+  const inProject = (project: string) => ({ query: 'план', project, tags: [] })
+  expect(asked()).toEqual([inProject('Работа')])
 
-  await requests.answer(1, [aHit('лучшая', 5), aHit('третья')])
-  expect(titles()).toEqual([])
   await requests.answer(0, [aHit('вторая')])
+  expect(asked()).toEqual([inProject('Работа'), inProject('Без проекта')])
+  expect(titles()).toEqual([])
+  await requests.answer(1, [aHit('лучшая', 5), aHit('третья')])
   expect(titles()).toEqual(['лучшая', 'вторая', 'третья'])
 })
 

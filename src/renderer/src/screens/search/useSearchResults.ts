@@ -3,6 +3,7 @@ import { resultsBucket } from '@kelo/validation'
 import { useEffect, useRef, useState } from 'react'
 import { createGeneration } from '../../../../shared/generation.ts'
 import { logFailure } from '../../lib/errors/logFailure.ts'
+import { searchProjects } from '../../lib/meetings/searchProjects.ts'
 import { useAppActions, useAppState } from '../../state/useApp.ts'
 import { rememberQuery } from './recentQueries.ts'
 
@@ -49,11 +50,10 @@ export function useSearchResults(query: SearchQuery): SearchHit[] {
     async function run() {
       // A request never crosses the border of a project.
       const scope = choice === null ? projectNames : [choice]
-      const answers = await Promise.all(
-        scope.map((project) => searchMeetings({ query: term, project, tags })),
+      const found = await searchProjects(scope, async (project) =>
+        isCurrent() ? searchMeetings({ query: term, project, tags }) : [],
       )
       if (!isCurrent()) return
-      const found = answers.flat().sort((one, other) => other.score - one.score)
       setHits(found)
       if (term) record(found)
     }
