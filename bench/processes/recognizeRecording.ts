@@ -10,6 +10,6 @@ const correctionCsv = path.join(path.dirname(wavPath), 'corrections.csv')
 fs.writeFileSync(correctionCsv, '')
 
 const transcriber = new Transcriber({ asrDir, correctionCsv })
-const { segments } = await transcriber.transcribeExisting(wavPath, 'm1')
-if (segments.length === 0) throw new Error('Nothing was recognised')
+const { transcript } = await transcriber.transcribeExisting(wavPath)
+if (transcript.segments.length === 0) throw new Error('Nothing was recognised')
 console.log(process.resourceUsage().maxRSS / 1000)

@@ -1,4 +1,4 @@
-import type { Meeting, Segment } from '@kelo/shared-types'
+import type { Meeting } from '@kelo/shared-types'
 import { MAX_PARTICIPANTS } from '@kelo/validation'
 import { buildMeeting, wholeMinutes } from '../newMeeting.ts'
 import type {
@@ -9,18 +9,14 @@ import type {
   TranscribedAudio,
   WordTs,
 } from '../records.ts'
+import { type Corrections, loadCorrections } from '../speakers/corrections.ts'
+import { assignSpeakers, withSpeakers } from '../speakers/segments.ts'
+import { foldToCeiling } from '../speakers/speakerLabels.ts'
+import { renumberByFirstAppearance, sortByStart } from '../speakers/turns.ts'
 import { openWav } from '../wav.ts'
-import { type Corrections, loadCorrections } from './corrections.ts'
 import { transcribeWithWords } from './decode.ts'
 import { createRecognizer, type SherpaRecognizer } from './recognizer.ts'
-import { assignSpeakers, buildSegments, buildSpeakers } from './segments.ts'
-import { foldToCeiling } from './speakerLabels.ts'
-import { renumberByFirstAppearance, sortByStart } from './turns.ts'
-import { createWordCache } from './wordCache.ts'
-
-function withSpeakers(segments: Segment[]): DiarizationResult {
-  return { segments, speakers: buildSpeakers(segments) }
-}
+import { buildSegments } from './segments.ts'
 
 /** Where there are no words to count, each turn counts as one. */
 function foldTurns(diarSegments: DiarSegment[], ceiling: number | null): DiarSegment[] {
@@ -32,11 +28,17 @@ function foldTurns(diarSegments: DiarSegment[], ceiling: number | null): DiarSeg
   )
 }
 
+/** A transcript with the words that its speakers can be told apart by later. */
+interface Recognition {
+  transcript: TranscribedAudio
+  /** Absent if the model heard something but gave no times. */
+  words?: WordTs[] | undefined
+}
+
 /** The speech pipeline of the recognition worker. One call at a time. */
 export class Transcriber {
   readonly #recognizer: SherpaRecognizer
   readonly #corrections: Corrections
-  readonly #wordCache = createWordCache()
 
   constructor(paths: ModelPaths, recognizer = createRecognizer(paths.asrDir)) {
     this.#recognizer = recognizer
@@ -48,23 +50,19 @@ export class Transcriber {
     wavPath: string,
     request: NewMeetingRequest,
     start = new Date(),
-  ): Promise<Meeting> {
-    const { words, transcript } = await this.#recognise(wavPath, [], null)
-    const meeting = buildMeeting(request, start, transcript)
-    this.#wordCache.store(meeting.id, words)
-    return { ...meeting, participantCount: request.participantCount }
+  ): Promise<{ meeting: Meeting } & Pick<Recognition, 'words'>> {
+    const { words, transcript } = await this.transcribeExisting(wavPath)
+    const { participantCount } = request
+    return { meeting: { ...buildMeeting(request, start, transcript), participantCount }, words }
   }
 
   /** The single-speaker transcript of a meeting that was saved with its audio only. */
-  async transcribeExisting(wavPath: string, meetingId: string): Promise<TranscribedAudio> {
-    const { words, transcript } = await this.#recognise(wavPath, [], null)
-    this.#wordCache.store(meetingId, words)
-    return transcript
+  transcribeExisting(wavPath: string): Promise<Recognition> {
+    return this.#recognise(wavPath, [], null)
   }
 
-  /** Joins speaker turns to a meeting's words, which are recognised again only if forgotten. */
+  /** Recognises a meeting whose words are no longer known, and gives them to its speakers. */
   async assign(
-    meetingId: string,
     wavPath: string,
     turns: DiarSegment[],
     ceiling: number | null,
@@ -72,19 +70,15 @@ export class Transcriber {
     if (ceiling !== null && ceiling > MAX_PARTICIPANTS) {
       throw new Error(`assign: ceiling ${ceiling} exceeds MAX_PARTICIPANTS ${MAX_PARTICIPANTS}`)
     }
-    const words = this.#wordCache.take(meetingId)
-    return withSpeakers(
-      words
-        ? assignSpeakers(words, turns, this.#corrections, ceiling)
-        : (await this.#recognise(wavPath, turns, ceiling)).transcript.segments,
-    )
+    const { segments, speakers } = (await this.#recognise(wavPath, turns, ceiling)).transcript
+    return { segments, speakers }
   }
 
   async #recognise(
     wavPath: string,
     turns: DiarSegment[],
     ceiling: number | null,
-  ): Promise<{ words: WordTs[]; transcript: TranscribedAudio }> {
+  ): Promise<Recognition> {
     const recognizer = this.#recognizer
     const corrections = this.#corrections
     const wav = openWav(wavPath)
@@ -96,7 +90,11 @@ export class Transcriber {
           ? assignSpeakers(words, turns, corrections, ceiling)
           : await buildSegments({ wav, diarSegments, recognizer, corrections })
       const durationMin = wholeMinutes(wav.length / wav.sampleRate)
-      return { words, transcript: { ...withSpeakers(segments), durationMin } }
+      const isTimed = words.length > 0 || segments.length === 0
+      return {
+        transcript: { ...withSpeakers(segments), durationMin },
+        words: isTimed ? words : undefined,
+      }
     } finally {
       wav.close()
     }

@@ -7,6 +7,9 @@ import type {
   NewMeetingRequest,
   TranscribedAudio,
 } from '../records.ts'
+import { type Corrections, loadCorrections } from '../speakers/corrections.ts'
+import { assignSpeakers, withSpeakers } from '../speakers/segments.ts'
+import { createWordCache } from '../speakers/wordCache.ts'
 import { JobQueue } from './jobQueue.ts'
 import type { AsrJob, AsrResult, WorkerIn } from './protocol.ts'
 
@@ -26,8 +29,12 @@ const unexpectedReply = (kind: AsrJob['kind']) => new Error(`asrHost: unexpected
 /** The main process's handle on the speech-recognition worker. */
 export class AsrWorkerHost {
   readonly #jobs: JobQueue<AsrJob, AsrResult>
+  readonly #words = createWordCache()
+  readonly #correctionCsv: string
+  #corrections: Corrections | undefined
 
   constructor({ workers, asrDir, correctionCsv }: ModelPaths & { workers: Workers }) {
+    this.#correctionCsv = correctionCsv
     this.#jobs = new JobQueue({
       startWorker: () => workers.start('asrWorker'),
       init: { kind: 'init', asrDir, correctionCsv } satisfies WorkerIn,
@@ -47,6 +54,7 @@ export class AsrWorkerHost {
     const message: AsrJob = { kind: 'transcribe', jobId, wavPath, req, nowMs }
     const reply = await this.#jobs.enqueue({ message })
     if (reply.kind !== 'transcribed') throw unexpectedReply(message.kind)
+    this.#words.store(reply.meeting.id, reply.words)
     return reply.meeting
   }
 
@@ -55,21 +63,31 @@ export class AsrWorkerHost {
     meetingId: string,
     jobId = this.#jobs.nextId(),
   ): Promise<TranscribedAudio> {
-    const message: AsrJob = { kind: 'transcribeExisting', jobId, wavPath, meetingId }
+    const message: AsrJob = { kind: 'transcribeExisting', jobId, wavPath }
     const reply = await this.#jobs.enqueue({ message })
     if (reply.kind !== 'transcribedExisting') throw unexpectedReply(message.kind)
+    this.#words.store(meetingId, reply.words)
     return reply.result
   }
 
-  /** Joins speaker turns to a meeting's words, keeping at most `ceiling` speakers if given. */
+  /**
+   * Joins speaker turns to a meeting's words, keeping at most `ceiling` speakers if given. The words
+   * of a new transcript are at hand, so that it need not wait for the next recognition to end.
+   */
   async assign(
     meetingId: string,
     wavPath: string,
     diarSegments: DiarSegment[],
     ceiling: number | null = null,
   ): Promise<DiarizationResult> {
+    const words = this.#words.take(meetingId)
+    if (words) {
+      this.#corrections ??= loadCorrections(this.#correctionCsv)
+      return withSpeakers(assignSpeakers(words, diarSegments, this.#corrections, ceiling))
+    }
+
     const jobId = this.#jobs.nextId()
-    const message: AsrJob = { kind: 'assign', jobId, meetingId, wavPath, diarSegments, ceiling }
+    const message: AsrJob = { kind: 'assign', jobId, wavPath, diarSegments, ceiling }
     const reply = await this.#jobs.enqueue({ message, meetingId })
     if (reply.kind !== 'assigned') throw unexpectedReply(message.kind)
     return reply.result

@@ -17,15 +17,15 @@ async function runJob(job: AsrJob): Promise<WorkerOut> {
   switch (job.kind) {
     case 'transcribe': {
       const start = new Date(job.nowMs ?? Date.now())
-      const meeting = await transcriber.transcribeOnly(wavPath, job.req, start)
-      return { kind: 'transcribed', jobId, meeting }
+      const recognised = await transcriber.transcribeOnly(wavPath, job.req, start)
+      return { kind: 'transcribed', jobId, ...recognised }
     }
     case 'transcribeExisting': {
-      const result = await transcriber.transcribeExisting(wavPath, job.meetingId)
-      return { kind: 'transcribedExisting', jobId, result }
+      const { transcript, words } = await transcriber.transcribeExisting(wavPath)
+      return { kind: 'transcribedExisting', jobId, result: transcript, words }
     }
     case 'assign': {
-      const result = await transcriber.assign(job.meetingId, wavPath, job.diarSegments, job.ceiling)
+      const result = await transcriber.assign(wavPath, job.diarSegments, job.ceiling)
       return { kind: 'assigned', jobId, result }
     }
   }

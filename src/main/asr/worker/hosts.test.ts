@@ -72,6 +72,22 @@ test('ignores the last words and the exit of a worker that was killed for a canc
   expect(first.kill).toHaveBeenCalledOnce()
 })
 
+test('joins speakers to the words of a new transcript at once, however late they come', async () => {
+  vi.useFakeTimers()
+  const { asr, first } = setUp()
+  const transcription = asr.transcribeExisting('a.wav', 'A', 'a')
+  const words = [{ text: 'привет', startSec: 1, endSec: 2 }]
+  const result = { segments: [], speakers: [], durationMin: 1 }
+  first.reply({ kind: 'transcribedExisting', jobId: 'a', result, words })
+  await transcription
+  void asr.transcribeExisting('b.wav', 'B', 'b')
+  vi.advanceTimersByTime(3_600_000)
+
+  const { segments } = await asr.assign('A', 'a.wav', [{ start: 0, end: 9, speaker: 3 }])
+  expect(segments).toEqual([{ id: 'g1', speakerId: 's1', tc: '00:01', text: 'привет' }])
+  expect(first.jobIds).toEqual(['init', 'a', 'b'])
+})
+
 test('cancelling a meeting drops its waiting speaker join, and not its transcription', async () => {
   const { asr, first } = setUp()
   const transcription = asr.transcribeExisting('a.wav', 'A', 'job')

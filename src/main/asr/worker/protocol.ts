@@ -10,6 +10,7 @@ import type {
   ModelPaths,
   NewMeetingRequest,
   TranscribedAudio,
+  WordTs,
 } from '../records.ts'
 
 export interface ProgressReply {
@@ -27,19 +28,23 @@ export interface ErrorReply {
 
 export type AsrJob =
   | { kind: 'transcribe'; jobId: string; wavPath: string; req: NewMeetingRequest; nowMs?: number }
-  | { kind: 'transcribeExisting'; jobId: string; wavPath: string; meetingId: string }
+  | { kind: 'transcribeExisting'; jobId: string; wavPath: string }
   | {
       kind: 'assign'
       jobId: string
-      meetingId: string
       wavPath: string
       diarSegments: DiarSegment[]
       ceiling: number | null
     }
 
 export type AsrResult =
-  | { kind: 'transcribed'; jobId: string; meeting: Meeting }
-  | { kind: 'transcribedExisting'; jobId: string; result: TranscribedAudio }
+  | { kind: 'transcribed'; jobId: string; meeting: Meeting; words?: WordTs[] | undefined }
+  | {
+      kind: 'transcribedExisting'
+      jobId: string
+      result: TranscribedAudio
+      words?: WordTs[] | undefined
+    }
   | { kind: 'assigned'; jobId: string; result: DiarizationResult }
 
 export type WorkerIn = ({ kind: 'init' } & ModelPaths) | AsrJob

@@ -75,6 +75,8 @@ test('a crash of either worker is a failure, and a re-run then succeeds', async 
   await expect(joined).rejects.toThrow('Kelo: diarization worker exited unexpectedly')
 
   release()
+  // This takes the words of the transcript, so that the next split has to recognise them again.
+  expect(await api.diarize(id)).toMatchObject({ diarizationStatus: 'done' })
   const releaseRecognizer = workers.hold('asrWorker')
   const rerun = api.diarize(id)
   await vi.waitUntil(() => workers.sent('assign').length > 0, { timeout: 30_000 })
@@ -85,17 +87,18 @@ test('a crash of either worker is a failure, and a re-run then succeeds', async 
 
   releaseRecognizer()
   user.change({ notificationsSupported: false })
+  const before = user.seen().notifications
   const done = await api.diarize(id, 1)
   expect(done).toMatchObject({ diarizationStatus: 'done', participantCount: 1, speakers: [{}] })
-  expect(user.seen().notifications).toEqual([])
+  expect(user.seen().notifications).toEqual(before)
 
   user.change({ notificationsSupported: true })
   await Promise.all([api.diarize(id), api.deleteMeeting(id)])
-  expect(user.seen().notifications).toEqual([])
+  expect(user.seen().notifications).toEqual(before)
 })
 
 test('a join that finds a re-run in flight gives up its own run', async () => {
-  const { api, id, join, release, workers, diarizerExited } = await plainMeeting()
+  const { api, id, join, release, user, diarizerExited } = await plainMeeting()
 
   const rerun = api.diarize(id)
   expect(await join()).toMatchObject({ diarizationStatus: 'running' })
@@ -103,7 +106,7 @@ test('a join that finds a re-run in flight gives up its own run', async () => {
   release()
 
   expect(await rerun).toMatchObject({ diarizationStatus: 'done' })
-  expect(workers.sent('assign')).toHaveLength(1)
+  expect(user.seen().notifications).toHaveLength(1)
 })
 
 test('without the models a re-run leaves the meeting as it is', async () => {

@@ -27,6 +27,20 @@ test('a video becomes a meeting at the chosen time, with its speakers', async ()
   expect(fs.existsSync(video)).toBe(true)
 })
 
+test('an import gets its speakers while the next one is being recognised', async () => {
+  const { api, anImport, workers } = testFacade()
+  const [first, second] = [anImport(), anImport()]
+  const { id } = await api.importMedia(first)
+  const release = workers.hold('asrWorker')
+  const next = api.importMedia(second)
+  await vi.waitUntil(() => workers.sent('transcribe').length === 2, { timeout: 30_000 })
+
+  expect((await api.diarize(id, undefined, first.jobId)).speakers).toHaveLength(2)
+  release()
+  await next
+  expect(workers.sent('assign')).toEqual([])
+})
+
 test('all tracks of a file are heard, whatever their phase, at the times of the file', async () => {
   const { api, anImport, scratch } = testFacade()
   const words = speechWav([{ at: 0, voice: 0, text: 'привет коллеги' }])

@@ -64,7 +64,7 @@ test('two tracks become a searchable meeting whose speakers follow its transcrip
   expect(meeting).toMatchObject({ ...stored, diarizationStatus: 'done' })
   expect(meeting.segments.map(({ speakerId }) => speakerId)).toEqual(['s1', 's2', 's1'])
   expect(workers.sent('diarize')).toHaveLength(1)
-  expect(workers.sent('assign')).toMatchObject([{ ceiling: 2 }])
+  expect(workers.sent('assign')).toEqual([])
   expect(progress.slice(-2)).toEqual(
     [0.95, 1].map((done) => ({ meetingId: plain.id, phase: 'diarization', progress: done })),
   )

@@ -6,7 +6,7 @@ import {
   foldToCeiling,
   smoothSpeakerIslands,
 } from './speakerLabels.ts'
-import { mergeAdjacentSegments, speakerForWord } from './turns.ts'
+import { mergeAdjacentSegments, speakerFinder } from './turns.ts'
 
 const labelsOf = (digits: string) => [...digits].map(Number)
 const turn = (start: number, end: number, speaker: number) => ({ start, end, speaker })
@@ -33,7 +33,7 @@ test.each([
   [8, 2],
 ])('a word centred on %d s goes to the first turn around it, else the nearest', (at, speaker) => {
   const word = { text: 'да', startSec: at - 0.5, endSec: at + 0.5 }
-  expect(speakerForWord(word, [turn(0, 5, 3), turn(4, 6, 1), turn(9, 15, 2)])).toBe(speaker)
+  expect(speakerFinder([turn(0, 5, 3), turn(4, 6, 1), turn(9, 15, 2)])(word)).toBe(speaker)
 })
 
 test.each([

@@ -1,7 +1,7 @@
 // Each stage takes one speaker label per word and returns a new list of the same length.
 
 import type { DiarSegment, WordTs } from '../records.ts'
-import { mergeAdjacentSegments, speakerForWord } from './turns.ts'
+import { mergeAdjacentSegments, speakerFinder } from './turns.ts'
 
 const ISLAND_MAX_SEC = 1
 const ISLAND_MAX_WORDS = 3
@@ -102,7 +102,7 @@ export function finalWordSpeakers(
   ceiling: number | null,
 ): number[] {
   const turns = mergeAdjacentSegments(diarSegments)
-  const raw = words.map((word) => speakerForWord(word, turns))
+  const raw = words.map(speakerFinder(turns))
   const smoothed = smoothSpeakerIslands(raw, words)
   const labels = foldToCeiling(dissolveMicroSpeakers(smoothed, MIN_SPEAKER_WORDS), ceiling)
   const order = [...new Set(labels)]
