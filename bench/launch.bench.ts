@@ -1,6 +1,7 @@
 // Launching and working with libraries of hour-long meetings: none, 200 and 2,000.
 
 import type { Page } from '@playwright/test'
+import { skipIntro } from '../test/e2e/support/skipIntro.ts'
 import {
   type Application,
   CONTROLS,
@@ -9,6 +10,7 @@ import {
   untilPage,
   withApplication,
 } from './application/application.ts'
+import { withPlainPage } from './application/plainPage.ts'
 import { type Benchmark, elapsedMs, type Measurement, percentile } from './harness.ts'
 
 const SMALL = 200
@@ -20,16 +22,21 @@ const ABOUT_THE_SAME = 1.5
 /** From the start of the main process to the drawn library, without the intro. Stays open. */
 async function launchMs({ page, kelo }: Application): Promise<number> {
   const times: number[] = []
-  for (let round = 0; round < LAUNCHES; round += 1) {
-    await page.goto('about:blank')
-    await kelo.killAll()
-    const launch = async () => {
-      await kelo.launch()
-      await untilPage(page, 'has', '.meeting-card, .library-empty')
-      await painted(page)
+  await withPlainPage(async (plainPage) => {
+    await skipIntro(plainPage)
+    for (let round = 0; round < LAUNCHES; round += 1) {
+      await plainPage.goto('about:blank')
+      await kelo.killAll()
+      const launch = async () => {
+        await plainPage.goto(`${await kelo.start().address}`)
+        await plainPage.untilDrawn('.meeting-card, .library-empty')
+      }
+      times.push(await elapsedMs(launch))
     }
-    times.push(await elapsedMs(launch))
-  }
+  })
+  await kelo.killAll()
+  await kelo.launch()
+  await untilPage(page, 'has', '.meeting-card, .library-empty')
   return percentile(times, 0.5)
 }
 
