@@ -48,7 +48,7 @@ test('takes an account from its registration to its deletion', async () => {
   })
 
   await restarted.logout()
-  expect(backend.sessionCount(vera)).toBe(0)
+  await expect.poll(() => backend.sessionCount(vera)).toBe(0)
   expect([launch().hasSession(), launch().currentUserId()]).toEqual([false, null])
 
   await restarted.login(email, 'second-password')

@@ -14,16 +14,21 @@ import type {
   TemplateCreateRequest,
   TemplateUpdateRequest,
 } from '@kelo/validation'
+import { createGeneration } from '../../shared/generation.ts'
 import type { AnalyticsSendResult } from '../analytics/analyticsClient.ts'
 import { streamAgentReply } from './agentStream.ts'
 import { postAnalytics } from './analyticsIntake.ts'
 import { fetchFeed, fetchImage, sendDismissal } from './announcements.ts'
 import { type Authorization, createAuthorization } from './authorization.ts'
 import { parseTokens } from './authTokens.ts'
+import { ACCOUNT_CHANGED_MESSAGE } from './errors.ts'
 import { revoke } from './refresh.ts'
 import { type RestoreOutcome, restoreSession } from './restore.ts'
 import { assertEpoch, createSession, type SessionDeps } from './session.ts'
 import { createTransport, parse, type TransportDeps } from './transport.ts'
+
+/** How long a sign-in waits to show the account as well. */
+const FIRST_LOOK_MS = 8000
 
 interface BackendClientDeps extends TransportDeps, SessionDeps {
   /** The service refused the session in ordinary use. A sign-out or a restore does not call it. */
@@ -34,6 +39,7 @@ interface BackendClientDeps extends TransportDeps, SessionDeps {
 export class BackendClient {
   readonly #parts
   readonly #authed: Authorization['authed']
+  readonly #signIns = createGeneration()
 
   constructor(deps: BackendClientDeps) {
     const { tokenStore, onLoggedOut } = deps
@@ -58,7 +64,8 @@ export class BackendClient {
     return this.#parts.session.exists()
   }
 
-  login(email: string, password: string, deviceHash?: string): Promise<MeResponse> {
+  /** Null: signed in, but the service has not shown the account yet. So with `register`. */
+  login(email: string, password: string, deviceHash?: string): Promise<MeResponse | null> {
     return this.#signIn('/auth/login', { email, password, deviceHash })
   }
 
@@ -67,15 +74,20 @@ export class BackendClient {
     password: string,
     tosConsent: boolean,
     deviceHash?: string,
-  ): Promise<MeResponse> {
+  ): Promise<MeResponse | null> {
     return this.#signIn('/auth/register', { email, password, tosConsent, deviceHash })
+  }
+
+  /** Whatever the service still answers to a sign-in or a registration, nobody is signed in by it. */
+  cancelSignIn(): void {
+    this.#signIns.next()
   }
 
   restore(timeoutMs?: number): Promise<RestoreOutcome> {
     return restoreSession(this.#parts, timeoutMs)
   }
 
-  /** Never rejects: the session ends on this device whether or not the service hears of it. */
+  /** Never rejects, and does not wait for the service: the session ends on this device. */
   async logout(): Promise<void> {
     const { transport, session, tokenStore } = this.#parts
     const epoch = session.epoch()
@@ -86,7 +98,7 @@ export class BackendClient {
     const token = session.accessToken()
     session.end()
     if (stored.status !== 'ok') return
-    await revoke(transport, { token, refreshToken: stored.token }).catch(() => {})
+    revoke(transport, { token, refreshToken: stored.token }).catch(() => {})
   }
 
   getMe(): Promise<MeResponse> {
@@ -179,10 +191,27 @@ export class BackendClient {
     return postAnalytics(this.#parts.transport, body, token)
   }
 
-  async #signIn(path: string, body: object): Promise<MeResponse> {
+  async #signIn(path: string, body: object): Promise<MeResponse | null> {
     const { transport, session } = this.#parts
-    session.begin(await parseTokens(await transport.rawFetch('POST', path, { body })))
-    return this.getMe()
+    const isWanted = this.#signIns.next()
+    const tokens = await parseTokens(await transport.rawFetch('POST', path, { body }))
+
+    const signal = AbortSignal.timeout(FIRST_LOOK_MS)
+    const look = async () =>
+      parse<MeResponse>(await transport.rawFetch('GET', '/me', { token: tokens.token, signal }))
+    // The sign-in has succeeded, whatever becomes of this first look at the account.
+    const account = isWanted()
+      ? await look()
+          .catch(look)
+          .catch(() => null)
+      : null
+
+    if (!isWanted()) {
+      revoke(transport, tokens).catch(() => {})
+      throw new Error(ACCOUNT_CHANGED_MESSAGE)
+    }
+    session.begin(tokens)
+    return account ?? null
   }
 }
 

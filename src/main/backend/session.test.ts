@@ -24,19 +24,44 @@ test('announces each change of account while the old token is still held', async
   await client.logout()
 
   expect(seen).toEqual([null, token])
-  expect(backend.requests('POST /auth/logout')).toMatchObject([{ token }])
+  expect(await backend.waitForRequest('POST /auth/logout')).toMatchObject({ token })
 })
 
-test('signs out on this device before the service answers, and even if it never does', async () => {
+test('signs out on this device although the service never answers', async () => {
   const { backend, client, launch } = await signedInCloud()
   backend.once('POST /auth/logout').hang()
-  const signedOut = client.logout()
-  await backend.waitForRequest('POST /auth/logout')
+  await client.logout()
   expect([client.hasSession(), launch().hasSession()]).toEqual([false, false])
-
-  backend.goOffline()
-  await signedOut
+  await backend.waitForRequest('POST /auth/logout')
 })
+
+test('a sign-in succeeds with its tokens, whether or not the account can be read', async () => {
+  const { backend, client, signIn, anna } = await testCloud()
+  backend.once('GET /me').answer(503)
+  expect(await signIn(anna)).toMatchObject({ email: anna.email })
+
+  const fault = backend.always('GET /me').answer(503)
+  expect(await client.register('vera@example.com', 'first-password', true)).toBeNull()
+  fault()
+  expect(await client.getMe()).toMatchObject({ email: 'vera@example.com' })
+})
+
+test.each(['POST /auth/login', 'GET /me'] as const)(
+  'a sign-in that is given up during %s leaves the session that there was',
+  async (route) => {
+    const { backend, client, signIn, anna, boris, onBeforeAuthChange } = await signedInCloud()
+    const held = backend.once(route).hold()
+    const signedIn = signIn(boris)
+    await held.arrived
+    client.cancelSignIn()
+    held.release()
+
+    await expect(signedIn).rejects.toThrow(ACCOUNT_CHANGED_MESSAGE)
+    expect(onBeforeAuthChange).not.toHaveBeenCalled()
+    expect(await client.getMe()).toMatchObject({ email: anna.email })
+    await expect.poll(() => backend.sessionCount(boris)).toBe(0)
+  },
+)
 
 test.each([
   undefined,

@@ -62,7 +62,7 @@ describe('the sender check', () => {
   ])('gives %j nothing when %j is trusted', async (origin, trustedOrigin) => {
     const { page, line, request, calls, warn } = setUp({ trustedOrigin }, origin)
 
-    expect(line.requestChannels()).toHaveLength(132)
+    expect(line.requestChannels()).toHaveLength(133)
     for (const channel of line.requestChannels()) {
       await expect(request(channel)).rejects.toThrow(
         `Kelo IPC: rejected ${channel} from untrusted sender`,

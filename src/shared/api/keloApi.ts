@@ -77,8 +77,11 @@ export interface KeloApi {
   getUser(): Promise<UserProfile>
   /** "unavailable": a session is stored, but the secret store cannot be read. */
   getAuth(): Promise<MeResponse | null | 'unavailable'>
-  login(request: AuthCredentials): Promise<MeResponse>
-  register(request: RegisterCredentials): Promise<MeResponse>
+  /** Null: signed in, but the service has not shown the account yet. So with `register`. */
+  login(request: AuthCredentials): Promise<MeResponse | null>
+  register(request: RegisterCredentials): Promise<MeResponse | null>
+  /** The answer to a sign-in or a registration that is still under way changes nothing any more. */
+  cancelSignIn(): Promise<void>
   logout(): Promise<void>
   refreshMe(): Promise<MeResponse>
   updateName(name: string): Promise<MeResponse>

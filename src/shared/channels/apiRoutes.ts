@@ -6,6 +6,7 @@ export const API_ROUTES = {
   getAuth: { request: 'kelo:getAuth' },
   login: { request: 'kelo:login', pack: asIs },
   register: { request: 'kelo:register', pack: asIs },
+  cancelSignIn: { request: 'kelo:cancelSignIn' },
   logout: { request: 'kelo:logout' },
   refreshMe: { request: 'kelo:refreshMe' },
   updateName: { request: 'kelo:updateName', pack: (name) => ({ name }) },

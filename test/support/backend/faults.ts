@@ -1,7 +1,10 @@
+import { setTimeout as delay } from 'node:timers/promises'
 import { type Chunk, type Reply, reply } from './http.ts'
 
 /** Stands between a request and its route. It breaks the connection by throwing. */
 type Fault = (serve: () => Reply) => Reply | Promise<Reply>
+
+const LATE_MS = 700
 
 type ClearFault = () => void
 
@@ -39,6 +42,9 @@ export interface FaultPicker {
 /** The injected faults. Of several for one route, the one that was set first applies. */
 export function createFaults<Route>() {
   const pending = new Set<{ route: Route; once: boolean; fault: Fault }>()
+  /** The routes asked so far by a shaky service. */
+  let shaky: Set<Route> | undefined
+  let answers = 0
 
   function picker(route: Route, once: boolean): FaultPicker {
     return createPicker((fault) => {
@@ -55,12 +61,24 @@ export function createFaults<Route>() {
       /** A fault for every request of a route, until it is cleared. */
       always: (route: Route) => picker(route, false),
       clearFaults: () => pending.clear(),
+      /** From now on each route refuses its first request, and every second answer comes late. */
+      beShaky() {
+        shaky = new Set()
+      },
     },
 
     async apply(route: Route, serve: () => Reply): Promise<Reply> {
       const entry = [...pending].find((candidate) => candidate.route === route)
       if (entry?.once) pending.delete(entry)
-      return entry ? entry.fault(serve) : serve()
+      if (entry) return entry.fault(serve)
+      if (!shaky) return serve()
+      if (!shaky.has(route)) {
+        shaky.add(route)
+        return reply(503)
+      }
+      const answer = serve()
+      if (++answers % 2 === 0) await delay(LATE_MS)
+      return answer
     },
   }
 }

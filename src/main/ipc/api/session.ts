@@ -6,6 +6,7 @@ export function sessionHandlers(api: KeloApi) {
   return {
     'kelo:getUser': () => api.getUser(),
     'kelo:getAuth': () => api.getAuth(),
+    'kelo:cancelSignIn': () => api.cancelSignIn(),
     'kelo:logout': () => api.logout(),
     'kelo:refreshMe': () => api.refreshMe(),
     'kelo:deleteAccount': () => api.deleteAccount(),

@@ -25,7 +25,7 @@ export function accountMembers({ backend, account, tokenStore, analytics, machin
   const deviceHash = createDeviceHash(machine.id)
   const reports = createRestoreReports()
 
-  function acceptMe(me: MeResponse): MeResponse {
+  function acceptMe<T extends MeResponse | null>(me: T): T {
     account.syncConsentFromMe(me)
     return me
   }
@@ -61,6 +61,7 @@ export function accountMembers({ backend, account, tokenStore, analytics, machin
       acceptMe(await backend.login(email, password, deviceHash())),
     register: async ({ email, password, tosConsent }) =>
       acceptMe(await backend.register(email, password, tosConsent, deviceHash())),
+    cancelSignIn: async () => backend.cancelSignIn(),
 
     async logout() {
       // The client first reads the stored token, and nothing may be sent for this account meanwhile.

@@ -4,6 +4,7 @@ async function ignore(): Promise<void> {}
 
 /** What has nothing to act on in a browser tab succeeds and changes nothing. */
 export const IGNORED_OPERATIONS = {
+  cancelSignIn: ignore,
   changePassword: ignore,
   openExternal: ignore,
   openThirdPartyUrl: ignore,

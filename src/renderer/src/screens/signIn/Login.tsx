@@ -23,11 +23,20 @@ function useSessionOnly(): boolean {
 export function Login() {
   const loginIntent = useAppState((state) => state.loginIntent)
   const [step, setStep] = useState<'welcome' | 'form'>(loginIntent ? 'form' : 'welcome')
-  const controls = useSignInForm(loginIntent?.mode ?? 'login')
+  const { leave, ...controls } = useSignInForm(loginIntent?.mode ?? 'login')
   const sessionOnly = useSessionOnly()
 
   if (step === 'form') {
-    return <SignInForm {...controls} sessionOnly={sessionOnly} onBack={() => setStep('welcome')} />
+    return (
+      <SignInForm
+        {...controls}
+        sessionOnly={sessionOnly}
+        onBack={() => {
+          leave()
+          setStep('welcome')
+        }}
+      />
+    )
   }
   return (
     <Welcome

@@ -9,7 +9,7 @@ import { CredentialField } from './CredentialField.tsx'
 import { canSubmit } from './formState.ts'
 import type { SignInControls } from './useSignInForm.ts'
 
-interface SignInFormProps extends SignInControls {
+interface SignInFormProps extends Omit<SignInControls, 'leave'> {
   sessionOnly: boolean
   onBack: () => void
 }
@@ -122,7 +122,7 @@ export function SignInForm({ form, dispatch, submit, sessionOnly, onBack }: Sign
           {t(busy ? TEXTS[mode].busy : `submit.${mode}`)}
         </button>
       </form>
-      <button type="button" className="btn" disabled={busy} onClick={onBack}>
+      <button type="button" className="btn" onClick={onBack}>
         {t('welcome.back')}
       </button>
       {mode === 'login' && <SiteButton path="/sign-up">{t('signUpLink')}</SiteButton>}

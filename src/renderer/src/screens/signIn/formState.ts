@@ -20,7 +20,7 @@ export type FormEvent =
   | { type: 'consented'; given: boolean }
   | { type: 'faulted'; fieldErrors: FieldErrors }
   | { type: 'sent' }
-  | { type: 'accepted' }
+  | { type: 'ended' }
   | { type: 'refused'; failure: ErrKind }
 
 export function emptyForm(mode: Mode): FormState {
@@ -50,7 +50,7 @@ export function reduceForm(form: FormState, event: FormEvent): FormState {
       return { ...form, fieldErrors: event.fieldErrors }
     case 'sent':
       return { ...form, busy: true, failure: null, fieldErrors: {} }
-    case 'accepted':
+    case 'ended':
       return { ...form, busy: false }
     case 'refused':
       return { ...form, busy: false, failure: event.failure, password: '', confirmPassword: '' }

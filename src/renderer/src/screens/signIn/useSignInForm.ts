@@ -1,4 +1,5 @@
-import { useReducer } from 'react'
+import { useReducer, useState } from 'react'
+import { createGeneration } from '../../../../shared/generation.ts'
 import { atLeast } from '../../lib/busy.ts'
 import { logFailure } from '../../lib/errors/logFailure.ts'
 import { useAppActions } from '../../state/useApp.ts'
@@ -11,8 +12,9 @@ const EVENTS = {
 } as const
 
 export function useSignInForm(initialMode: Mode) {
-  const { login, register, track } = useAppActions()
+  const { login, register, cancelSignIn, track } = useAppActions()
   const [form, dispatch] = useReducer(reduceForm, initialMode, emptyForm)
+  const [attempts] = useState(createGeneration)
 
   async function submit(): Promise<void> {
     if (!canSubmit(form)) return
@@ -21,13 +23,16 @@ export function useSignInForm(initialMode: Mode) {
 
     const { mode, password } = form
     const email = form.email.trim()
+    const isWanted = attempts.next()
     dispatch({ type: 'sent' })
     try {
       // `canSubmit` has seen to the consent.
       await atLeast(mode === 'login' ? login(email, password) : register(email, password, true))
+      if (!isWanted()) return
       track(EVENTS[mode].succeeded)
-      dispatch({ type: 'accepted' })
+      dispatch({ type: 'ended' })
     } catch (error) {
+      if (!isWanted()) return
       logFailure(mode)(error)
       const failure = classifyError(error, { email, password })
       track(EVENTS[mode].failed, { reason: failure })
@@ -35,7 +40,15 @@ export function useSignInForm(initialMode: Mode) {
     }
   }
 
-  return { form, dispatch, submit }
+  /** The service may never answer, so the form can be left while it is busy. */
+  function leave(): void {
+    if (!form.busy) return
+    attempts.next()
+    cancelSignIn()
+    dispatch({ type: 'ended' })
+  }
+
+  return { form, dispatch, submit, leave }
 }
 
 export type SignInControls = ReturnType<typeof useSignInForm>

@@ -1,4 +1,5 @@
 import type { MeResponse } from '@kelo/shared-types'
+import { createGeneration } from '../../../../shared/generation.ts'
 import { logFailure } from '../../lib/errors/logFailure.ts'
 import { teardownOf } from '../../lib/teardown.ts'
 import type { LoginIntent, StoredState } from '../appState.ts'
@@ -28,13 +29,16 @@ const NOTHING_OPEN: Patch = {
 
 const SIGNED_IN: Patch = {
   ...NOTHING_OPEN,
+  sessionPersisted: true,
+  loginRequested: false,
+  restoreUnavailable: false,
   guestMode: false,
   projectFilter: null,
   loginIntent: null,
 }
 
 interface AccountDeps extends Pick<ModuleDeps, 'store' | 'kelo'> {
-  session: Pick<Session, 'setLaunchRetryDone' | 'dropSessionFlag'>
+  session: Pick<Session, 'setLaunchRetryDone' | 'onSignedIn' | 'dropSessionFlag'>
 }
 
 /** Who is signed in. A request that the service refuses rejects as it came, and changes nothing. */
@@ -45,6 +49,7 @@ export function createAccount({ store, kelo, session }: AccountDeps) {
     route: isCapturing(store.get().recording.phase) ? 'recording' : 'login',
   })
 
+  const signIns = createGeneration()
   const record = createLoaded<MeResponse>({
     load: kelo.refreshMe,
     read: () => store.get().auth ?? undefined,
@@ -53,11 +58,35 @@ export function createAccount({ store, kelo, session }: AccountDeps) {
 
   function changeAccount(auth: MeResponse | null, patch: Patch): void {
     record.reset()
+    store.set(({ sessionEpoch }) => ({
+      ...SESSION_UI_RESET,
+      sessionEpoch: sessionEpoch + 1,
+      auth,
+      ...patch,
+    }))
+  }
+
+  function signOut(patch: Patch): void {
     store.batch(() => {
-      if (!auth) session.dropSessionFlag()
-      store.set(({ sessionEpoch }) => ({ ...SESSION_UI_RESET, sessionEpoch: sessionEpoch + 1 }))
-      store.set({ auth, ...patch })
+      session.dropSessionFlag()
+      changeAccount(null, patch)
     })
+  }
+
+  async function signIn(
+    request: Promise<MeResponse | null>,
+    patchFor: (auth: MeResponse | null) => Patch,
+  ): Promise<void> {
+    const isWanted = signIns.next()
+    const auth = await request
+    if (!isWanted()) {
+      // It was left in the very moment in which it succeeded.
+      await kelo.logout()
+      return
+    }
+    changeAccount(auth, { ...SIGNED_IN, ...patchFor(auth) })
+    session.onSignedIn(auth !== null)
+    storeGuestChoice(false)
   }
 
   function storeGuestChoice(isGuest: boolean): void {
@@ -66,26 +95,24 @@ export function createAccount({ store, kelo, session }: AccountDeps) {
 
   function onSessionEnded(): void {
     session.setLaunchRetryDone(true)
-    changeAccount(null, signedOut())
+    signOut(signedOut())
   }
 
   const actions = {
-    async login(email: string, password: string): Promise<void> {
-      const auth = await kelo.login({ email, password })
-      changeAccount(auth, { ...SIGNED_IN, route: home() })
-      storeGuestChoice(false)
-    },
+    login: (email: string, password: string) =>
+      signIn(kelo.login({ email, password }), () => ({ route: home() })),
 
-    async register(email: string, password: string, tosConsent: true): Promise<void> {
-      const auth = await kelo.register({ email, password, tosConsent })
-      // Registration has mailed the first code.
-      const codeStep: Patch = { verifyEmailOpen: 'screen', codeSentAt: Date.now() }
-      changeAccount(auth, {
-        ...SIGNED_IN,
+    register: (email: string, password: string, tosConsent: true) =>
+      signIn(kelo.register({ email, password, tosConsent }), (auth) => ({
         route: 'onboarding',
-        ...(!auth.emailVerified && codeStep),
-      })
-      storeGuestChoice(false)
+        // Registration has mailed the first code.
+        ...(!auth?.emailVerified && { verifyEmailOpen: 'screen', codeSentAt: Date.now() }),
+      })),
+
+    /** Gives up a sign-in or a registration that is under way. */
+    cancelSignIn(): void {
+      signIns.next()
+      kelo.cancelSignIn().catch(logFailure('cancelSignIn'))
     },
 
     /** Never rejects, and never shows a sign-out that did not happen. */
@@ -97,13 +124,13 @@ export function createAccount({ store, kelo, session }: AccountDeps) {
         logFailure('logout')(error)
         if (await mainHoldsSession()) return session.setLaunchRetryDone(false)
       }
-      changeAccount(null, { ...signedOut(), guestMode: false })
+      signOut({ ...signedOut(), guestMode: false })
       storeGuestChoice(false)
     },
 
     async deleteAccount(): Promise<void> {
       await kelo.deleteAccount()
-      changeAccount(null, { settingsOpen: false })
+      signOut({ settingsOpen: false })
     },
 
     refreshAuth: record.reload,

@@ -47,6 +47,8 @@ export function createSession({ store, kelo }: Pick<ModuleDeps, 'store' | 'kelo'
       } else {
         launchRetryDone = true
         store.set({ auth: answer, restoreUnavailable: false })
+        // After a registration whose account could not be read until now.
+        if (answer.emailVerified) store.set({ verifyEmailOpen: false })
       }
     } catch (error) {
       logFailure('getAuth')(error)
@@ -73,6 +75,13 @@ export function createSession({ store, kelo }: Pick<ModuleDeps, 'store' | 'kelo'
     /** While it is set, every answer is dropped, so none can undo a sign-out or the guest choice. */
     setLaunchRetryDone(done: boolean): void {
       launchRetryDone = done
+    },
+
+    /** Someone has just signed in. Until the service shows the account, it is asked for again. */
+    onSignedIn(isKnown: boolean): void {
+      clearTimeout(retryTimer)
+      launchRetryDone = isKnown
+      if (!isKnown) void retryAuthRestore()
     },
 
     dropSessionFlag(): void {
