@@ -34,9 +34,9 @@ test('a summary is saved only after an edit, with its structure', async ({ page,
   await editor.focus()
   await editor.blur()
 
-  expect(await gallery.reported('save first')).toEqual([
+  expect((await gallery.reported('save first')).at(-1)).toBe(
     '## Итоги\n\n- [x] смета\n  - цифры\n\n| a | b |\n| --- | --- |\n| раз | два \\| **три** |\n\nКонец и *точка*\n\n- пункт',
-  ])
+  )
   await expect(gallery.specimen('Viewer').getByRole('listitem').last()).toHaveText('пункт')
 })
 

@@ -58,9 +58,9 @@ test('a transcript is corrected, split, joined, reassigned, undone and redone', 
   await owner(page, 'Rename')
   await expect(name).toHaveText('Анна+')
 
-  await caretAfter(editor, 'Да')
   await page.keyboard.press('ControlOrMeta+z')
   await expect(name).toContainText('Константин')
+  expect(await lastSave()).toEqual([hello, YES])
   await page.keyboard.press('ControlOrMeta+Shift+z')
   expect(await gallery.reported('speakers')).toEqual([['s1', 's2'], ['s1'], ['s1', 's2'], ['s1']])
 

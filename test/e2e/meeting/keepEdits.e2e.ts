@@ -75,6 +75,20 @@ test('nothing begun in one meeting reaches the next, and typed text is saved to 
   await expect(button('удалить аудио')).toBeVisible()
 
   await open({ ...a, title: 'Бюджет' })
+  for (const [name, end] of [
+    ['Транскрипт', /спасибо/],
+    ['Саммари', 'планы'],
+  ] as const) {
+    await tab(name).click()
+    await typeAfter(end, ' лишнее')
+    await leaveEditor()
+    await expect.poll(async () => JSON.stringify(await stored(a))).toContain('лишнее')
+    // The browser undoes in the text that was left.
+    await page.keyboard.press('ControlOrMeta+z')
+    await expect(editor(name)).not.toContainText('лишнее')
+    await expect.poll(async () => JSON.stringify(await stored(a))).not.toContain('лишнее')
+  }
+  await tab('Транскрипт').click()
   await typeAfter(/спасибо/, ' всем')
   await page.keyboard.press('ControlOrMeta+k')
   await expect.poll(async () => textOf(await stored(a))).toMatch(/вечером.* всем/)

@@ -35,7 +35,8 @@ export function createRichEditor(options: RichEditorOptions): Editor {
 }
 
 /**
- * Commits whenever the focus leaves the editor or the page goes away. The function that it returns
+ * Commits whenever the focus leaves the editor or the page goes away, and every change made after
+ * that: the browser's undo reaches back into a text that was left. The function that it returns
  * destroys the editor, after one last commit if asked.
  */
 export function commitOnLeave(
@@ -46,6 +47,9 @@ export function commitOnLeave(
   const { signal } = listening
   editor.view.dom.addEventListener('focusout', commit, { signal })
   window.addEventListener('pagehide', commit, { signal })
+  editor.on('update', () => {
+    if (!editor.isFocused) void commit()
+  })
 
   return (save) => {
     listening.abort()

@@ -1,3 +1,5 @@
+import { redo, undo } from '@tiptap/pm/history'
+import { keydownHandler } from '@tiptap/pm/keymap'
 import type { Node } from '@tiptap/pm/model'
 import type { EditorView, NodeView } from '@tiptap/pm/view'
 import { element } from '../element.ts'
@@ -58,6 +60,9 @@ function drawName(who: HTMLElement, paragraph: Node, options: LabelOptions) {
   }
 }
 
+/** A name has the focus right after its turn was given to another speaker, which can be undone. */
+const undoFromName = keydownHandler({ 'Mod-z': undo, 'Shift-Mod-z': redo, 'Mod-y': redo })
+
 /** A paragraph under its timecode and its speaker's name. */
 export function labelNodeView(initial: Node, view: EditorView, labels: Labels): NodeView {
   let paragraph = initial
@@ -99,6 +104,7 @@ export function labelNodeView(initial: Node, view: EditorView, labels: Labels): 
   })
   who.addEventListener('click', openMenu)
   who.addEventListener('keydown', (event) => {
+    if (undoFromName(view, event)) event.preventDefault()
     if (event.key !== 'Enter' && event.key !== ' ') return
     event.preventDefault()
     event.stopPropagation()
