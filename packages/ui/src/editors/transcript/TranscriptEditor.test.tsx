@@ -40,7 +40,9 @@ function show(props: Props = {}) {
     flush: () => ref.current?.flush(),
     /** Replaces the first `length` characters of the transcript. */
     typeOver(length: number, text: string) {
-      const view = screen.getByRole<TiptapEditorHTMLElement>('textbox').editor?.view
+      const textbox = screen.getByRole<TiptapEditorHTMLElement>('textbox')
+      textbox.focus()
+      const view = textbox.editor?.view
       view?.dispatch(view.state.tr.insertText(text, 1, 1 + length))
     },
   }
