@@ -47,16 +47,9 @@ async function decode(request: DecodeRequest, file: fs.promises.FileHandle): Pro
   const ffmpeg = requireFfmpeg(request.ffmpegPath)
   const input = ['-format_whitelist', SELF_CONTAINED, '-i', source]
 
-  const describe = [
-    '-hide_banner',
-    '-loglevel',
-    'info',
-    ...input,
-    '-f',
-    'ffmetadata',
-    '-y',
-    'pipe:',
-  ]
+  // The tracks must come last in the report, which is cut to its end.
+  const nothing = ['-map_metadata', '-1', '-map_chapters', '-1', '-f', 'ffmetadata', '-y', 'pipe:']
+  const describe = ['-hide_banner', '-loglevel', 'info', ...input, ...nothing]
   const { tracks, statedSec = 0 } = readSound(await runFfmpeg(ffmpeg, describe, signal))
   if (tracks.length === 0) throw new Error('В файле нет звуковой дорожки')
 

@@ -7,7 +7,7 @@ export const SAMPLE_RATE = 16_000
 export const SPEECH_FORMAT_ARGS = ['-ar', String(SAMPLE_RATE), '-ac', '1']
 
 const ERROR_MESSAGE_CHARS = 500
-const REPORT_CHARS = 100_000
+const REPORT_CHARS = 1_000_000
 /** The user reads this output on the error card, where FFmpeg's banner would bury the reason. */
 const ERRORS_ONLY = ['-loglevel', 'error']
 

@@ -33,10 +33,14 @@ export function readSound(report: string): Sound {
  */
 const RESAMPLE = 'aresample=16000:async=1:first_pts=0:lfe_mix_level=1'
 
-/** With one channel a quarter turn behind, the two cannot cancel each other out. */
+/**
+ * With one channel a quarter turn behind, the two cannot cancel each other out. The filters take
+ * half as long in large pieces.
+ */
 const fromStereo = (id: string) =>
-  `${RESAMPLE}:ochl=stereo,channelsplit[${id}l][${id}r];` +
-  `[${id}l]aphaseshift=0[${id}x];[${id}r]aphaseshift=0.5[${id}y];[${id}x][${id}y]amix`
+  `${RESAMPLE}:ochl=stereo,asetnsamples=4096:p=0,channelsplit[${id}l][${id}r];` +
+  `[${id}l]aphaseshift=0:order=4[${id}x];[${id}r]aphaseshift=0.5:order=4[${id}y];` +
+  `[${id}x][${id}y]amix`
 
 /** A filter that adds up the tracks. Each is read from an input of its own. */
 export function mixOfTracks(tracks: readonly SoundTrack[]): string {

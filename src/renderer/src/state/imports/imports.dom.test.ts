@@ -127,14 +127,14 @@ describe('a medium', () => {
     [WORKER_CANCELLED_MSG, undefined],
     ['В файле нет звуковой дорожки', 'В файле нет звуковой дорожки'],
     [
-      'ffmpeg exited 1: [mp3 @ 0x55de96e17bc0] Failed to read frame size',
+      'ffmpeg exited 1: [mp3 @ 0x55de96e17bc0] Failed to read frame size\n/call.mp3: Invalid argument\n',
       'Не удалось импортировать файл: он повреждён или не содержит звука',
     ],
     [
       "ENOENT: no such file or directory, stat '/call.mp3'",
       'Не удалось импортировать файл: его нет на прежнем месте',
     ],
-    ['dlopen failed', 'Не удалось импортировать файл'],
+    ['ffmpeg exited 255: No space left on device', 'Не удалось импортировать файл'],
   ])('that fails with "%s" shows the card %j', async (failure, message) => {
     const { state, importMedium, media, cards } = await startImports()
     importMedium('A')

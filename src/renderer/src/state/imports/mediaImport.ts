@@ -14,7 +14,7 @@ import type { ConfirmImportOpts, MediaPreflight } from './preflight.ts'
 const FILE_FAILURES = [
   [/В файле нет звуковой дорожки/, 'noAudioTrack'],
   [/^ENOENT/, 'fileMissing'],
-  [/^ffmpeg exited|regular file$/, 'fileUnreadable'],
+  [/^ffmpeg exited.*Invalid (data|argument)|regular file$/s, 'fileUnreadable'],
 ] as const
 
 interface MediaImportDeps extends ModuleDeps {
