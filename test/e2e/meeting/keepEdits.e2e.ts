@@ -206,3 +206,18 @@ test('a quit or a reload with the caret still in a text keeps what was typed', a
       speakers: [{ name: 'Анна' }, {}],
     })
 })
+
+test('a recording without speech says so, and takes no text that it could not keep', async ({
+  page,
+  kelo,
+}) => {
+  const app = await kelo.launch()
+  const meeting = await seedMeeting(kelo, app, { script: [], durationSec: 3, upTo: 'text' })
+  await page.reload()
+  await openMeeting(page, app, meeting)
+  const { button, editor } = meetingScreen(page)
+
+  await expect(page.getByText('Речь не распознана')).toBeVisible()
+  await expect(editor('Транскрипт')).toHaveCount(0)
+  await expect(button('Скачать')).toHaveCount(0)
+})

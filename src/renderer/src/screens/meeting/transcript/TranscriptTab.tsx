@@ -10,7 +10,7 @@ import { isDocument, isSplit, isTranscribed } from '../../../lib/meetings/meetin
 import { useAppState } from '../../../state/useApp.ts'
 import { ExportButtons } from '../export/ExportButtons.tsx'
 import { isSplitAutomatic, isSplitUnderWay, isSplitWaiting } from '../meetingJobs.ts'
-import { Sheet, SheetAlert } from '../Sheet.tsx'
+import { EmptyState, Sheet, SheetAlert } from '../Sheet.tsx'
 import { QueuedSplit, SplitOffer } from './SplitControls.tsx'
 import { SpeakerView } from './speakers/SpeakerView.tsx'
 import type { Cast } from './speakers/useCast.ts'
@@ -33,7 +33,20 @@ interface TranscriptTabProps {
 
 export function TranscriptTab(props: TranscriptTabProps) {
   if (!isTranscribed(props.meeting)) return <UntranscribedCard meeting={props.meeting} />
+  // Without a speaker there is nobody whom a typed text could be stored for.
+  if (props.meeting.speakers.length === 0) return <NoSpeechCard />
   return <TranscriptSheet {...props} />
+}
+
+function NoSpeechCard() {
+  const { t } = useTranslation('meetingDetail')
+  return (
+    <div className="card">
+      <EmptyState icon="doc" title={t('noSpeechTitle')}>
+        <p>{t('noSpeechSub')}</p>
+      </EmptyState>
+    </div>
+  )
 }
 
 function TranscriptSheet(props: TranscriptTabProps) {
@@ -94,6 +107,7 @@ function TranscriptSheet(props: TranscriptTabProps) {
           <ExportButtons
             text={exportText}
             fileName={t('transcriptDownloadName', { title: meeting.title })}
+            disabled={editing.exported.every(({ text }) => text === '')}
           />
         </>
       }
