@@ -8,13 +8,14 @@ import { resolveModelSettings } from '../models/settings.ts'
 import type { Lifecycle } from '../shell/shell.ts'
 import { demoAudioPath } from '../util/demoAudioPath.ts'
 import type { AppContext } from './context.ts'
+import { tempFolder } from './environment.ts'
 
 function facadeConfig({ shell: { paths, program }, env, build }: AppContext): KeloConfig {
   const { isPackaged } = program
   return {
     appVersion: build.version,
     userDataDir: paths.userData(),
-    tempDir: paths.temp(),
+    tempDir: tempFolder(env, paths.temp),
     ffmpegPath: paths.ffmpeg(),
     demoAudioPath: demoAudioPath(isPackaged, paths.resources, paths.mainCode),
     backendBaseUrl: resolveBaseUrl(env.KELO_API_BASE_URL, build.apiBaseUrl),

@@ -8,7 +8,7 @@ import { pushAnnouncementInvalidations } from './announcementPushes.ts'
 import { createCalendar } from './calendar.ts'
 import { allowCapture } from './capturePermissions.ts'
 import type { AppContext } from './context.ts'
-import { devServerUrl, e2eSeedEnabled, rendererEntry } from './environment.ts'
+import { devServerUrl, e2eSeedEnabled, rendererEntry, tempFolder } from './environment.ts'
 import { createFacade, stopFacadeAtQuit } from './facade.ts'
 import { originOf } from './mainWindow.ts'
 import { APP_SCHEME, createAppSchemeHandler } from './schemes/appScheme.ts'
@@ -52,12 +52,12 @@ function registerRendererProtocol({ shell, env }: AppContext): void {
 
 /** Everything that the page may ask for is in place before its window opens. */
 export async function runWhenReady(context: AppContext): Promise<void> {
-  const { shell, window, outsideRequests } = context
+  const { shell, env, window, outsideRequests } = context
 
   const kelo = createFacade(context)
   context.recording.watchStops(kelo.stops)
   stopFacadeAtQuit(context, kelo)
-  await clearImports(shell.paths.temp())
+  await clearImports(tempFolder(env, shell.paths.temp))
   await kelo.leftoversSettled
   await kelo.decideDemoOnce()
 

@@ -86,6 +86,19 @@ test('a recording without any bytes is refused', async () => {
   await expect(setUp().session.persist({ system: EMPTY })).rejects.toThrow(/^No audio captured$/)
 })
 
+test('the title and the notes of a recording without any sound are kept', async () => {
+  const { session, unsaved, recordings } = setUp()
+  const notes = [{ id: 'n', text: 'бюджет', atSec: 5 }]
+  const details = { title: 'Планёрка', elapsedSec: 9, transcribe: true, notes }
+  await expect(session.persist({ details })).rejects.toThrow(/^No audio captured \[notes_rescued]$/)
+
+  const [document = ''] = filesIn(unsaved)
+  expect(fs.readFileSync(path.join(unsaved, document), 'utf8')).toMatch(
+    /^# Планёрка\n.*- \[00:05\] бюджет$/s,
+  )
+  expect(filesIn(recordings)).toEqual([])
+})
+
 test.each([
   ['neither converts', {}, /^ffmpeg exited \d+: /],
   ['FFmpeg is missing', { ffmpegPath: undefined }, /^FFmpeg executable not found/],

@@ -332,6 +332,17 @@ describe('a recording', () => {
     expect(warn.mock.calls).toEqual(counts ? [[`Kelo: stop notes normalized — ${counts}`]] : [])
   })
 
+  test('stops whatever its details are, but not without its audio', async () => {
+    const { request, calls } = setUp()
+    const title = 'я'.repeat(201)
+    await request('kelo:transcribe', { ...stop, title, project: '', participantCount: 99 })
+    const repaired = { title: title.slice(1), project: 'Без проекта', participantCount: undefined }
+    expect(calls[0]?.[1]).toMatchObject({ ...repaired, wavPath: stop.wavPath })
+    await expect(request('kelo:transcribe', { ...stop, wavPath: 1 })).rejects.toThrow(
+      /^Kelo IPC: invalid stop request$/,
+    )
+  })
+
   const core = { phase: 'recording', elapsedSec: 5 }
   const full = { ...core, project: 'Sales', participantCount: null }
 

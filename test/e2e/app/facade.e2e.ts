@@ -4,6 +4,7 @@ import path from 'node:path'
 import { recordingsTempDir } from '../../../src/main/audio/recordingSession.ts'
 import { DEMO_MEETING_ID } from '../../../src/shared/demo/demoMeeting.ts'
 import { writeSampleRecording } from '../../support/generatedModels/speechWav.ts'
+import { floatingCard } from '../support/imports.ts'
 import { expect, test } from '../support/test.ts'
 
 test('a fresh profile gets the demo once, and a deleted demo stays deleted', async ({ kelo }) => {
@@ -60,7 +61,10 @@ test('a recording outlives a crash of Kelo during its recognition, and an import
   expect(tempAudio()).toEqual([])
 })
 
-test('no quit purges a recording that could be neither stored nor rescued', async ({ kelo }) => {
+test('no quit purges a recording that could be neither stored nor rescued', async ({
+  kelo,
+  page,
+}) => {
   const first = await kelo.launch()
   const unsaved = path.join(kelo.userData, 'unsaved-recordings')
   fs.rmSync(kelo.meetingsDir, { recursive: true })
@@ -82,8 +86,12 @@ test('no quit purges a recording that could be neither stored nor rescued', asyn
   await (await kelo.launch()).quit()
   expect(fs.readdirSync(recordings)).toEqual(['stopped.json', 'stopped.wav'])
 
-  for (const folder of [kelo.meetingsDir, unsaved]) fs.rmSync(folder)
-  await (await kelo.launch()).quit()
-  expect(fs.globSync('**/audio.wav', { cwd: kelo.meetingsDir })).toHaveLength(1)
+  fs.rmSync(unsaved)
+  const last = await kelo.launch()
+  await expect(floatingCard(page)).toContainText('Аудио лежит в папке unsaved-recordings')
+  await last.quit()
+  expect(fs.readFileSync(path.join(unsaved, 'stopped.wav')).equals(fs.readFileSync(source))).toBe(
+    true,
+  )
   expect(fs.existsSync(recordings)).toBe(false)
 })

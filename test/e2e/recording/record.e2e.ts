@@ -167,6 +167,53 @@ test('an unsaved recording survives the cancel of another, a quit, a reload and 
   await transcribeLater(page, 'Попробовать снова')
 })
 
+test('a page that is reloaded during a stop still guards it, and shows its meeting', async ({
+  kelo,
+  page,
+}) => {
+  const app = await kelo.launch()
+  await app.host.holdWorker('asrWorker')
+  await startRecording(page)
+  await typeNotes(page, 'важное')
+  await app.host.push('kelo:trayUpdateProject', 'х'.repeat(1000))
+  await recordUntil(page, 1)
+  await stopRecording(page)
+  await untilRecognitionWaits(app)
+  page.once('dialog', (dialog) => dialog.accept())
+  await page.reload()
+  await expect(mainScreen(page, 'library')).toBeVisible()
+
+  expect(await app.host.requestQuit()).toBe(false)
+  await app.host.releaseWorker('asrWorker')
+  await expect(card(page, TITLE)).toBeVisible()
+  expect(await app.bridge.kelo.listMeetings()).toMatchObject([
+    { hasAudio: true, project: 'Без проекта', notes: [{ text: 'важное' }] },
+  ])
+  expect(await app.host.requestQuit()).toBe(true)
+})
+
+for (const transcribes of [true, false]) {
+  test(`a discard that is confirmed just after Stop leaves nothing (transcribing: ${transcribes})`, async ({
+    kelo,
+    page,
+  }) => {
+    const app = await kelo.launch()
+    await startRecording(page)
+    if (!transcribes) await page.getByRole('switch').click()
+    await typeNotes(page, 'лишнее')
+    await recordUntil(page, 1)
+    await app.host.willAnswer('confirm', true)
+    await stopRecording(page)
+    await app.host.requestQuit()
+    expect(await app.exited).toBe(0)
+
+    const { bridge } = await kelo.launch()
+    expect(await bridge.kelo.listMeetings()).toEqual([])
+    expect(filesIn(kelo.tempDir())).toEqual([])
+    expect(filesIn(`${kelo.userData}/unsaved-recordings`)).toEqual([])
+  })
+}
+
 test('when the meetings folder cannot be written, the audio and the notes are rescued', async ({
   kelo,
   page,

@@ -1,6 +1,13 @@
 import type { MeetingNote } from '@kelo/shared-types'
-import { NOTES_MAX_TOTAL_CHARS, normalizeNoteText } from '@kelo/validation'
+import { NOTES_MAX_TOTAL_CHARS, normalizeNoteText, stopDetailsSchema } from '@kelo/validation'
 import type { z } from 'zod'
+import { DEFAULT_PROJECT_NAME } from '../../../shared/meetings/projects.ts'
+
+/** A detail that breaks a rule must not cost the user the recording, so its default stands in. */
+function withRepairedDetails(payload: unknown) {
+  const details = stopDetailsSchema.safeParse(payload).data
+  return { ...Object(payload), ...details, project: details?.project ?? DEFAULT_PROJECT_NAME }
+}
 
 /** Like `parsed`, for a Stop request: its notes are repaired silently, so a loss is logged. */
 export function parsedStop<Request extends { notes: MeetingNote[] }, Reply>(
@@ -8,7 +15,9 @@ export function parsedStop<Request extends { notes: MeetingNote[] }, Reply>(
   operation: (request: Request) => Reply,
 ) {
   return (payload: unknown) => {
-    const request = schema.parse(payload)
+    const request =
+      schema.safeParse(payload).data ?? schema.safeParse(withRepairedDetails(payload)).data
+    if (!request) throw new Error('Kelo IPC: invalid stop request')
     logStopNotesIngest(fieldOf(payload, 'notes'), request.notes)
     return operation(request)
   }

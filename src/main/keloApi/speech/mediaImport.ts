@@ -30,6 +30,8 @@ interface MediaImportDeps {
   importsDir: string
   config: { ffmpegPath: string | undefined }
   onTranscribeProgress(progress: TranscribeProgress): void
+  /** The page that asked for the import may have gone. */
+  onMeetingStored(meeting: Meeting): void
 }
 
 interface DecodedImport extends ImportMediaRequest {
@@ -117,6 +119,7 @@ export function mediaImportMembers(deps: MediaImportDeps) {
       const event = calendarLinks.resolveLinkEvent(request.linkEventRef)
       const media = { ...request, event, ...(await decode(request)) }
       const meeting = await (request.transcribe ? storeTranscribed(media) : storeAudioOnly(media))
+      deps.onMeetingStored(meeting)
       return media.endedEarly ? { ...meeting, endedEarly: true } : meeting
     },
 

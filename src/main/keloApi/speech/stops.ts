@@ -48,7 +48,7 @@ interface StopsDeps {
   session: RecordingSession
   rescue: Rescue
   unsavedRecordings: Pick<UnsavedRecordings, 'move'>
-  /** A meeting has been stored that no page may be waiting for. */
+  /** The page that asked for the meeting may have gone. */
   onMeetingStored(meeting: Meeting): void
   onRecordingRescued(recording: RescuedRecording): void
 }
@@ -85,7 +85,9 @@ export function createStops(deps: StopsDeps) {
     calendarLinks.autoLinkByOverlap(meetingId, startMs, stopMs)
     const meeting = store.setDiarizationStatus(meetingId, 'none')
     const hasFailed = transcribe && meeting.transcriptStatus === 'none'
-    return hasFailed ? store.setTranscriptStatus(meetingId, 'error') : meeting
+    const stored = hasFailed ? store.setTranscriptStatus(meetingId, 'error') : meeting
+    deps.onMeetingStored(stored)
+    return stored
   }
 
   /** Throws if the user has confirmed the loss of this recording meanwhile. */
@@ -132,7 +134,7 @@ export function createStops(deps: StopsDeps) {
     if (!record) return
     try {
       await session.resume(wavPath, record)
-      deps.onMeetingStored(await complete(stopOf(wavPath, record)))
+      await complete(stopOf(wavPath, record))
     } catch (error) {
       console.error(`Kelo: could not store a stopped recording (${errorCode(error)})`)
       const { title, notes } = record

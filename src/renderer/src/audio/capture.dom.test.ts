@@ -110,6 +110,15 @@ test('a stop without any audio fails, and sends nothing', async () => {
   expect(persisted()).toEqual([])
 })
 
+test('notes are handed over even without any audio', async () => {
+  const { capture, system, mic, persisted } = setUp()
+  system.bytes = mic.bytes = 0
+  await capture.start()
+  const notes = [{ id: 'n', text: 'бюджет' }]
+  await capture.stop({ elapsedSec: 1, transcribe: true, notes })
+  expect(persisted()).toEqual([[undefined, undefined]])
+})
+
 test('refused meeting sound ends the start before the microphone opens', async () => {
   const { capture, system, getUserMedia } = setUp()
   system.end()

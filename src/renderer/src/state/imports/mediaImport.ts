@@ -18,7 +18,7 @@ const FILE_FAILURES = [
 ] as const
 
 interface MediaImportDeps extends ModuleDeps {
-  list: Pick<MeetingList, 'insertMeeting'>
+  list: Pick<MeetingList, 'insertMeeting' | 'removeMeeting'>
   jobs: Jobs
 }
 
@@ -40,6 +40,7 @@ export function createMediaImport({ store, kelo, track, list, jobs }: MediaImpor
     if (jobs.takeCancelMark(job.jobId)) {
       // The cancel came too late for the worker. This removes the copy, never the user's file.
       kelo.deleteMeeting(meeting.id).catch(logFailure('deleteMeeting'))
+      list.removeMeeting(meeting.id)
       jobs.drop(job)
       return
     }

@@ -111,6 +111,8 @@ test.each([true, false])(
 )
 
 describe('no loss goes unsaid', () => {
+  const NO_SOUND =
+    'В записи не оказалось звука. Заметки лежат в папке unsaved-recordings в данных приложения'
   const RESCUED =
     'Не удалось сохранить встречу. Аудио лежит в папке unsaved-recordings в данных приложения'
   const lost = (reason: string) => `Не удалось расшифровать запись: ${reason}. Встреча не сохранена`
@@ -120,6 +122,7 @@ describe('no loss goes unsaid', () => {
     [true, WORKER_CANCELLED_MSG, lost(WORKER_CANCELLED_MSG), 0],
     [true, 'boom [recording_kept]', 'Запись сохранена, но не расшифрована: boom', 1],
     [true, 'ENOSPC [recording_rescued]', RESCUED, 0],
+    [true, 'No audio captured [notes_rescued]', NO_SOUND, 0],
     [false, 'ENOSPC [recording_rescued]', RESCUED, 0],
     [false, 'copy failed', 'Не удалось сохранить запись: copy failed', 0],
   ])('transcribing: %s, failing with "%s"', async (on, failure, message, listed) => {
