@@ -28,6 +28,11 @@ function percentDone({ importJob, recordingProgress, diarizationProgress }: Stat
   return Math.round((diarizationProgress[importJob?.meetingId ?? ''] ?? 0) * 100)
 }
 
+/** An error card that waits to be dismissed is no work. */
+function titlesOfQueuedWork({ queuedRecordingJobs }: State): string[] {
+  return queuedRecordingJobs.filter(({ phase }) => phase !== 'error').map(({ title }) => title)
+}
+
 /** The visible background job: an import, a transcription or a split by speakers. */
 export function ImportProgressPill() {
   const job = useAppState((state) => state.importJob)
@@ -38,7 +43,7 @@ function JobCard({ job }: { job: ImportJob }) {
   const t = useTexts()
   const { openMeeting, cancelImportJob, dismissImportJob } = useAppActions()
   const pct = useAppState(percentDone)
-  const queued = useAppState((state) => state.queuedRecordingJobs.map(({ title }) => title))
+  const queued = useAppState(titlesOfQueuedWork)
   // The question is about one job: it must never stay open over the recording that moves up next.
   const [askedAbout, setAskedAbout] = useState<ImportJob | null>(null)
 

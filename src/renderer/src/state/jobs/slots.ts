@@ -46,15 +46,17 @@ export function lostAudioCard(title: string, message: string): ImportJob {
   return { ...errorCard(title, message), mustBeSeen: true }
 }
 
-/** A new job takes the place of a visible error card, and otherwise waits. */
+/** A new job takes the place of a visible error card, and otherwise waits, unless it must be seen. */
 export function enqueueOrShow(slots: JobSlots, job: ImportJob): JobSlots {
   const { importJob, queuedRecordingJobs } = slots
+  if (job.mustBeSeen) return toSlots([job, ...allJobs(slots)])
   if (importJob?.phase !== 'error') return toSlots([...allJobs(slots), job])
   return toSlots([job, ...(importJob.mustBeSeen ? allJobs(slots) : queuedRecordingJobs)])
 }
 
 /** Puts `next` wherever `job` is by now, if anywhere. Null drops it. */
 export function updateJob(slots: JobSlots, job: ImportJob, next: ImportJob | null): JobSlots {
+  if (next?.mustBeSeen) return enqueueOrShow(updateJob(slots, job, null), next)
   return toSlots(allJobs(slots).flatMap((other) => (other === job ? (next ?? []) : other)))
 }
 

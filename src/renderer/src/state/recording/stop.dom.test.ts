@@ -157,6 +157,24 @@ describe('no loss goes unsaid', () => {
     expect(app.state().importJob?.message).toBe(left)
   })
 
+  test('what is lost is shown at once, in front of the work that goes on', async () => {
+    const app = await startRecordingApp()
+    for (const title of ['a', 'b']) {
+      await app.record()
+      app.actions.setRecordingTitle(title)
+      await app.stopRecording()
+    }
+    push('kelo:recordingRescued', { title: 'c', hasNotes: false })
+    expect(app.state().importJob).toMatchObject({ title: 'c', message: RESCUED })
+    app.actions.dismissImportJob()
+    await app.answer(MEETING)
+    await app.answer('boom')
+
+    expect(app.state().importJob).toMatchObject({ title: 'b', message: lost('boom') })
+    app.actions.dismissImportJob()
+    expect(app.state().importJob).toMatchObject({ title: 'a', phase: 'diarization' })
+  })
+
   test('a meeting that comes back without its audio says so', async () => {
     const app = await startRecordingApp()
     await app.record()
