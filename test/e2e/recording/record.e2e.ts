@@ -123,6 +123,10 @@ test('a refused start and a cancel leave no track, file or meeting', async ({ ke
   await page.evaluate(() => window.openedTracks?.at(-1)?.stop())
   await expect(floatingCard(page)).toContainText('Микрофон отключился')
   await button(page, 'Скрыть').click()
+  // A device that is lost ends its track, of which the recorder takes no notice.
+  await page.evaluate(() => window.openedTracks?.at(-2)?.dispatchEvent(new Event('ended')))
+  await expect(floatingCard(page)).toContainText('Звук встречи пропал')
+  await button(page, 'Скрыть').click()
   await button(page, 'Отменить').click()
   await expect(page.getByRole('dialog')).toContainText('Заметки к этой записи тоже удалятся')
   await button(page, 'Удалить запись').click()

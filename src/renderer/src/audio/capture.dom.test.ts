@@ -4,7 +4,11 @@ import { createRendererCapture } from './capture.ts'
 
 /** A device with one audio track, and what a recorder gets out of it. */
 class Source {
-  readonly track = { source: this, readyState: 'live', stop: () => this.end() }
+  readonly track = Object.assign(new EventTarget(), {
+    source: this,
+    readyState: 'live',
+    stop: () => this.end(),
+  })
   bytes = 0
   fault: 'cannot start' | 'cannot stop' | undefined
   recorder: FakeRecorder | undefined
@@ -145,17 +149,20 @@ test('a cancel releases the microphone even when the other recorder fails', asyn
   expect(live()).toEqual([])
 })
 
-test('only a microphone that ends by itself counts as lost', async () => {
+test('only a track that ends by itself counts as lost', async () => {
   const onLost = vi.fn()
   for (const end of ['cancel', 'stop'] as const) {
     const { capture } = setUp()
-    void (await capture.start()).micLost?.then(onLost)
+    const { micLost, systemLost } = await capture.start()
+    for (const lost of [micLost, systemLost]) void lost?.then(onLost)
     await capture[end]()
   }
 
-  const { capture, mic } = setUp()
-  const { micLost } = await capture.start()
+  const { capture, mic, system } = setUp()
+  const { micLost, systemLost } = await capture.start()
   mic.recorder?.stop()
   await expect(micLost).resolves.toBeUndefined()
+  system.track.dispatchEvent(new Event('ended'))
+  await expect(systemLost).resolves.toBeUndefined()
   expect(onLost).not.toHaveBeenCalled()
 })

@@ -8,8 +8,9 @@ export interface CaptureHandle {
   startedAt: number
   /** With "unknown", only the microphone is being recorded. */
   systemAudio?: SystemAudioCheck
-  /** Resolves if the microphone drops out in the middle of the recording. */
+  /** These resolve if the source drops out in the middle of the recording. */
   micLost?: Promise<void>
+  systemLost?: Promise<void>
 }
 
 interface RendererCapture {
@@ -63,8 +64,10 @@ export function createRendererCapture() {
         throw error
       })
       // Only now, so that both tracks begin together however long the microphone took to open.
-      recorders = { mic, system: stream && recordMeetingSound(stream) }
-      return { startedAt: Date.now(), systemAudio: verdict, micLost: mic.lost }
+      const system = stream && recordMeetingSound(stream)
+      recorders = { mic, system }
+      const lost = { micLost: mic.lost, systemLost: system?.lost }
+      return { startedAt: Date.now(), systemAudio: verdict, ...lost }
     },
 
     /** With notes among its details, a recording is worth handing over even without any audio. */

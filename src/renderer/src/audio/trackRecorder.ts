@@ -5,7 +5,7 @@ const CHUNK_MS = 1000
 
 /** One source being recorded into memory. Both ways of ending it release the source. */
 export interface TrackRecorder {
-  /** Resolves if the recorder ends before it is told to, as when its device is unplugged. */
+  /** Resolves if the source or the recorder ends before it is told to, as with a lost device. */
   lost: Promise<void>
   pause(): void
   resume(): void
@@ -36,7 +36,10 @@ export function recordStream(source: MediaStream): TrackRecorder {
   const recorder = startRecorder(source, (chunk) => chunks.push(chunk))
   let isWanted = true
   const lost = new Promise<void>((resolve) => {
-    recorder.addEventListener('stop', () => isWanted && resolve())
+    const onEnd = () => isWanted && resolve()
+    recorder.addEventListener('stop', onEnd)
+    // Chromium's recorder goes on without a word when its source has died.
+    for (const track of source.getAudioTracks()) track.addEventListener('ended', onEnd)
   })
 
   /** The last chunk arrives just before the stop event. */

@@ -79,9 +79,9 @@ export function createRecordingStart(deps: StartDeps) {
     )
   }
 
-  /** The clock and the meeting sound go on, so nothing else would tell. */
-  function warnOfLostMicrophone(): void {
-    jobs.add(lostAudioCard(store.get().recording.title, i18n.t('recording:micLost')))
+  /** The clock and the other track go on, so nothing else would tell. */
+  function warnOfLostTrack(text: 'recording:micLost' | 'recording:systemLost'): void {
+    jobs.add(lostAudioCard(store.get().recording.title, i18n.t(text)))
   }
 
   async function startCapture(source: 'window' | 'tray'): Promise<boolean> {
@@ -89,9 +89,10 @@ export function createRecordingStart(deps: StartDeps) {
     try {
       // The tray has made its own, stricter check.
       if (source === 'window' && !(await access.precheckMicrophone())) return false
-      const { systemAudio, micLost } = await kelo.startCapture('system+mic')
+      const { systemAudio, micLost, systemLost } = await kelo.startCapture('system+mic')
       access.reportIfUnknown(systemAudio)
-      void micLost?.then(warnOfLostMicrophone)
+      void micLost?.then(() => warnOfLostTrack('recording:micLost'))
+      void systemLost?.then(() => warnOfLostTrack('recording:systemLost'))
       return true
     } catch (error) {
       if (access.explainRefusal(error)) return false
