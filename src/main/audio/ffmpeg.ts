@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process'
+import { type ChildProcess, spawn } from 'node:child_process'
 import readline from 'node:readline'
 import { WORKER_CANCELLED_MSG } from '@kelo/shared-types'
 
@@ -13,6 +13,12 @@ const ERRORS_ONLY = ['-loglevel', 'error']
 
 /** FFmpeg ran and gave up on its input, as opposed to not starting at all. */
 export class FfmpegExitError extends Error {}
+
+const running = new Set<ChildProcess>()
+// On its own it would go on after a quit, and write for as long as its input lasts.
+process.on('exit', () => {
+  for (const child of running) child.kill('SIGKILL')
+})
 
 export function requireFfmpeg(ffmpegPath: string | undefined): string {
   if (!ffmpegPath) throw new Error('FFmpeg executable not found')
@@ -36,8 +42,10 @@ export function runFfmpeg(
       stdio: ['ignore', onLine ? 'pipe' : 'ignore', 'pipe'],
       windowsHide: true,
     })
+    running.add(child)
     const terminate = () => child.kill('SIGKILL')
     const settle = (error?: Error) => {
+      running.delete(child)
       signal?.removeEventListener('abort', terminate)
       if (error) reject(error)
       else resolve(report)

@@ -17,6 +17,10 @@ export function createAbortTracker() {
     abort(key: string): void {
       controllers.get(key)?.abort()
     },
+
+    abortAll(): void {
+      for (const controller of controllers.values()) controller.abort()
+    },
   }
 }
 

@@ -88,7 +88,7 @@ export interface KeloMain {
   seedNoteForE2e: KeloApi['addNote']
 
   stopVectorIndexer(): Promise<void>
-  /** Kills the workers and cancels their jobs. A later job starts a new worker. */
+  /** Kills the workers, cancels their jobs and ends every decode. A later job starts a new worker. */
   disposeAsr(): void
   /** Brings each `meeting.md` that waits in a queue up to date before it returns. */
   writeMeetingFilesNow(): void

@@ -104,6 +104,29 @@ test('two tracks become a meeting with speakers, and a confirmed quit leaves not
   expect(await (await kelo.launch()).bridge.kelo.listMeetings()).toHaveLength(1)
 })
 
+test('a quit ends the decoding of an import', async ({ kelo }) => {
+  const { host, bridge, pid, exited } = await kelo.launch()
+  const source = writeSampleRecording(kelo.scratch('long.wav'))
+  // A size that is not stated lets the silence go on to the file's end.
+  const file = fs.openSync(source, 'r+')
+  fs.writeSync(file, Buffer.alloc(4, 0xff), 0, 4, 40)
+  fs.ftruncateSync(file, 500_000_000)
+  fs.closeSync(file)
+
+  const request = { path: source, title: 'Звонок', project: 'Альфа', startedAtMs: Date.now() }
+  const refused = bridge.kelo
+    .importMedia({ ...request, jobId: randomUUID(), transcribe: true })
+    .catch(() => {})
+  await expect.poll(() => childrenOf(pid), { intervals: [20] }).toHaveLength(1)
+  const [decoder = 0] = childrenOf(pid)
+  process.kill(decoder, 'SIGSTOP')
+
+  expect(await host.requestQuit()).toBe(true)
+  await exited
+  await refused
+  await expect.poll(() => isRunning(decoder)).toBe(false)
+})
+
 test('an answer streams to the page, and a cancel closes the stream', async ({
   kelo,
   page,

@@ -82,6 +82,7 @@ export function createSpeechJobs({ workers, models, correctionCsv }: SpeechJobDe
     },
 
     dispose(): void {
+      decodes.abortAll()
       recognizer?.dispose()
       diarRuns.dispose()
     },
