@@ -9,6 +9,8 @@ import { expect, test } from './support/test.ts'
 declare global {
   /** What the tray shows, in the main process. */
   var trayMenu: Menu | undefined
+  /** The last question that Kelo has asked in a box of the system. */
+  var question: string
 }
 
 const isVisible = ({ app }: RunningKelo) =>
@@ -65,6 +67,35 @@ test('a quit while recording asks first, and discards the recording only on a ye
   await answerWith(1)
   expect(await exited).toBe(0)
   expect(kelo.temporaryRecordings()).toEqual([])
+})
+
+test('a crash of the page ends its recording, says so, and leaves Kelo working', async ({
+  kelo,
+}) => {
+  const running = await kelo.launch({ hasTray: true })
+  const { app, page } = running
+  await app.evaluate(({ dialog }) => {
+    async function showMessageBox(...question: unknown[]) {
+      globalThis.question = JSON.stringify(question)
+      return { response: 1 }
+    }
+    Object.assign(dialog, { showMessageBox })
+  })
+  await pressRecord(page)
+  await expect.poll(() => trayLabels(running)).toContain('Пауза')
+  await closeWindow(running)
+
+  await app.evaluate(({ BrowserWindow }) =>
+    BrowserWindow.getAllWindows()[0]?.webContents.forcefullyCrashRenderer(),
+  )
+
+  await expect.poll(() => trayLabels(running)).toContain('Начать запись')
+  expect(await app.evaluate(() => globalThis.question)).toContain('Запись потеряна')
+  await expect.poll(() => isVisible(running)).toBe(true)
+  await expect(async () => {
+    await chooseFromTray(running, 'Начать запись')
+    await expect.poll(() => trayLabels(running), { timeout: 5000 }).toContain('Пауза')
+  }).toPass()
 })
 
 test('a second launch brings the first one back, with the file that it was given', async ({

@@ -35,10 +35,13 @@ export function originOf(url: string): string | undefined {
 export function createMainWindow(deps: MainWindowDeps) {
   const { shell, settings, t, displayName, pageUrl } = deps
   const hasOverlay = shell.machine.platform === 'win32'
-  const firstLoad = createListeners()
+  const loadEnds = createListeners()
   const subscriptions: Parameters<AppWindow['on']>[] = []
   let window: AppWindow | null = null
   let hasLoaded = false
+  let isPageGone = false
+  /** A page that crashes again and again waits for the user. */
+  let mayLoadAgain = true
 
   function onCloseRequested(event: Cancellable): void {
     if (closeAction(deps.isQuitting()) === 'destroy') return
@@ -50,7 +53,25 @@ export function createMainWindow(deps: MainWindowDeps) {
   function onLoaded(): void {
     if (hasLoaded) return
     hasLoaded = true
-    firstLoad.emit()
+    loadEnds.emit()
+  }
+
+  function load(): void {
+    isPageGone = false
+    window?.load(pageUrl).catch((error) => console.error('Kelo: failed to load renderer', error))
+  }
+
+  function onPageGone(): void {
+    if (deps.isQuitting()) return
+    hasLoaded = false
+    isPageGone = true
+    if (mayLoadAgain) load()
+    mayLoadAgain = false
+  }
+
+  function onOpened(): void {
+    mayLoadAgain = true
+    if (isPageGone) load()
   }
 
   function open(): void {
@@ -67,11 +88,13 @@ export function createMainWindow(deps: MainWindowDeps) {
     })
     window.onCloseRequested(onCloseRequested)
     window.on('loaded', onLoaded)
+    window.on('pageGone', onPageGone)
+    window.on('focused', onOpened)
     window.on('closed', () => {
       window = null
     })
     for (const subscription of subscriptions) window.on(...subscription)
-    window.load(pageUrl).catch((error) => console.error('Kelo: failed to load renderer', error))
+    load()
   }
 
   /** Without a window a push is dropped. */
@@ -80,9 +103,18 @@ export function createMainWindow(deps: MainWindowDeps) {
   return {
     open,
     push,
-    onceLoaded: firstLoad.add,
+    /** Calls back once, when the page that is loading can be reached. */
+    onceLoaded(listener: () => void): void {
+      const unsubscribe = loadEnds.add(() => {
+        unsubscribe()
+        listener()
+      })
+    },
     is: (other: AppWindow) => other === window,
-    focus: (): void => window?.bringForward(),
+    focus(): void {
+      window?.bringForward()
+      onOpened()
+    },
     close: (): void => window?.close(),
     callPage: async (name: string, argument: object) => window?.callPage(name, argument),
 

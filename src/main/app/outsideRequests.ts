@@ -45,12 +45,17 @@ export function createOutsideRequests({ shell, window }: OutsideRequestDeps) {
     if (request?.kind === 'file') openFileInRenderer(request.filePath)
   }
 
-  window.onceLoaded(() => {
+  function deliverHeld(): void {
     if (held.launchFile !== undefined) openFileInRenderer(held.launchFile)
-    for (let link = 0; link < held.links; link += 1) openLink()
-    held.meetingIds.forEach(openMeeting)
-    held.files.forEach(openFileInRenderer)
-  })
+    held.launchFile = undefined
+    for (; held.links > 0; held.links -= 1) openLink()
+    held.meetingIds.splice(0).forEach(openMeeting)
+    held.files.splice(0).forEach(openFileInRenderer)
+    // A page that has crashed loads again.
+    window.onceLoaded(deliverHeld)
+  }
+
+  window.onceLoaded(deliverHeld)
 
   shell.lifecycle.onUrlOpened(openLink)
   shell.lifecycle.onFileOpened(openFileInRenderer)

@@ -11,6 +11,7 @@ import type { AppContext } from './context.ts'
 import { devServerUrl, e2eSeedEnabled, rendererEntry, tempFolder } from './environment.ts'
 import { createFacade, stopFacadeAtQuit } from './facade.ts'
 import { originOf } from './mainWindow.ts'
+import { watchForPageCrash } from './pageCrash.ts'
 import { APP_SCHEME, createAppSchemeHandler } from './schemes/appScheme.ts'
 import { createAudioSchemeHandler } from './schemes/audioScheme.ts'
 import { createShare } from './share.ts'
@@ -69,6 +70,7 @@ export async function runWhenReady(context: AppContext): Promise<void> {
   allowCapture(shell, window.is)
   registerRendererProtocol(context)
   outsideRequests.handleArgv()
+  watchForPageCrash(context)
   window.open()
   showTray(context, kelo)
 }

@@ -1,0 +1,20 @@
+import type { AppContext } from './context.ts'
+
+/** Capture runs in the page, so its crash ends a recording, and leaves nobody to report that. */
+export function watchForPageCrash({ shell, window, recording, translator }: AppContext): void {
+  const { t } = translator
+
+  window.on('pageGone', async () => {
+    const phase = recording.latest()?.phase
+    recording.report({ phase: 'idle', elapsedSec: 0 })
+    if (phase !== 'recording' && phase !== 'paused') return
+
+    const opensWindow = await shell.dialogs.confirm({
+      message: t('recordingLostMessage'),
+      detail: t('recordingLostDetail'),
+      cancelLabel: t('recordingLostClose'),
+      confirmLabel: t('trayOpenKelo'),
+    })
+    if (opensWindow) window.focus()
+  })
+}
