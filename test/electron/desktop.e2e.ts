@@ -1,6 +1,8 @@
 import fs from 'node:fs'
 import type { Menu } from 'electron'
+import { meetingScreen } from '../e2e/meeting/screen.ts'
 import { importDialog } from '../e2e/support/imports.ts'
+import { openMeeting, seedMeeting, storedMeeting } from '../e2e/support/meetings.ts'
 import { pressRecord, recordedSec, recordingScreen, recordUntil } from '../e2e/support/recording.ts'
 import { writeSampleRecording } from '../support/generatedModels/speechWav.ts'
 import type { RunningKelo } from './support/installation.ts'
@@ -112,6 +114,26 @@ test('a second launch brings the first one back, with the file that it was given
 
   await expect.poll(() => isVisible(app)).toBe(true)
   await expect(importDialog(app.page)).toContainText('План')
+})
+
+test('a log-off while a text is being typed saves it', async ({ kelo }) => {
+  const app = await kelo.launch()
+  const meeting = await seedMeeting(kelo, app, { upTo: 'text' })
+  await app.page.reload()
+  await openMeeting(app.page, app, meeting)
+  await meetingScreen(app.page).typeAfter(/спасибо/, ' всем')
+
+  await app.app.evaluate(({ BrowserWindow }) =>
+    BrowserWindow.getAllWindows()[0]?.emit('query-session-end', { preventDefault() {} }),
+  )
+
+  await expect
+    .poll(() => storedMeeting(app, meeting))
+    .toMatchObject({
+      segments: expect.arrayContaining([
+        expect.objectContaining({ text: expect.stringContaining('всем') }),
+      ]),
+    })
 })
 
 test('a sign-in outlasts a restart and a change of the system language', async ({

@@ -71,6 +71,8 @@ export async function runWhenReady(context: AppContext): Promise<void> {
   registerRendererProtocol(context)
   outsideRequests.handleArgv()
   watchForPageCrash(context)
+  // A log-off from Windows closes no window, so the page is told to save what is being typed.
+  shell.lifecycle.onSessionEnding(() => window.push('kelo:sessionEnding'))
   window.open()
   showTray(context, kelo)
 }

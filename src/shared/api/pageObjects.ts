@@ -1,4 +1,5 @@
 import type { SetTitleBarThemeRequest } from '@kelo/validation'
+import type { Subscribe } from '../listeners.ts'
 import type { Locale } from '../locale.ts'
 import type { AccountBridge } from './account.ts'
 import type { AnnouncementRendererBridge } from './announcements.ts'
@@ -22,7 +23,11 @@ export interface PageObjects {
     /** The language for a first run. A plain value, since the catalogs load synchronously. */
     systemLocale?: string
   }
-  keloWindow: { setTitleBarTheme(request: SetTitleBarThemeRequest): Promise<void> }
+  keloWindow: {
+    setTitleBarTheme(request: SetTitleBarThemeRequest): Promise<void>
+    /** Kelo may be ended at any moment from now on, without an unload of the page. */
+    onSessionEnding: Subscribe
+  }
   keloCapture: CaptureBridge
   keloAnnouncements: AnnouncementRendererBridge
 }

@@ -60,6 +60,7 @@ export const CHANNEL_TABLE = {
   },
   keloWindow: {
     setTitleBarTheme: { request: 'kelo:setTitleBarTheme', pack: asIs },
+    onSessionEnding: { push: 'kelo:sessionEnding' },
   },
   keloCapture: {
     persistRecording: { request: 'kelo:persistRecording', pack: asIs },

@@ -30,7 +30,7 @@ interface MeetingSeed {
 
 /** Imports a generated recording; by default the sample of two voices, split by speakers. */
 export async function seedMeeting(
-  kelo: Installation,
+  kelo: Pick<Installation, 'scratch'>,
   { bridge }: Seeder,
   seed: MeetingSeed = {},
 ): Promise<Meeting> {
@@ -73,6 +73,9 @@ export async function openMeeting(
 }
 
 /** The meeting as the main process holds it now. */
-export async function storedMeeting({ bridge }: RunningKelo, { id }: Pick<Meeting, 'id'>) {
+export async function storedMeeting(
+  { bridge }: Pick<RunningKelo, 'bridge'>,
+  { id }: Pick<Meeting, 'id'>,
+) {
   return (await bridge.kelo.listMeetings()).find((meeting) => meeting.id === id)
 }
