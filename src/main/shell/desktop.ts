@@ -16,7 +16,10 @@ export interface Machine {
   arch: string
   /** Most preferred first. */
   preferredLanguages(): string[]
+  /** For applications. */
   prefersDark(): boolean
+  /** On Windows the taskbar has a theme of its own. */
+  hasDarkTaskbar(): boolean
   onThemeChanged(listener: () => void): void
   /** A stable identifier of this computer. Throws when it has none. */
   id(): string

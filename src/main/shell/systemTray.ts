@@ -20,8 +20,13 @@ export interface TrayIcon {
   setMenu(items: TrayMenuItem[]): void
   /** Keeps the menu itself, so that nothing is taken from under a user who has it open. */
   relabelFirstItem(label: string): void
-  /** Either mouse button. */
-  onClick(listener: () => void): void
+  /**
+   * The user asks for the menu. Windows shows it once `refresh` has resolved; a Mac opens the menu
+   * that it has at once, and shows the refreshed one the next time.
+   */
+  onMenuWanted(refresh: () => Promise<void>): void
+  /** A click that asks for the application itself, which only Windows tells from the above. */
+  onActivated(listener: () => void): void
 }
 
 /** The menu bar on macOS, the notification area on Windows. */

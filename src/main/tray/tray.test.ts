@@ -53,7 +53,8 @@ async function setUp(platform: NodeJS.Platform = 'darwin') {
     translator,
     callPage,
     after,
-    open: () => after(menuBar.clickTrayIcon()),
+    open: () => after(menuBar.openTrayMenu()),
+    activate: () => after(menuBar.activateTray()),
     click: (...labels: string[]) => after(menuBar.clickTrayItem(...labels)),
     report: (phase: RecordingStatus['phase'], rest: Partial<RecordingStatus> = {}) =>
       after(tray.onRecordingStatusChanged({ phase, elapsedSec: 0, ...rest })),
@@ -100,7 +101,7 @@ test('the controls and the image follow the phase, and the Windows theme', async
 
   expect(await shown('recording')).toEqual(['black cassette', 'Отменить', 'Пауза', stop])
   expect(await shown('paused')).toEqual(['black cassette', 'Отменить', 'Продолжить', stop])
-  expect((await after(user.change({ prefersDark: true }))).image).toBe('white cassette')
+  expect((await after(user.change({ hasDarkTaskbar: true }))).image).toBe('white cassette')
   expect(await shown('processing')).toEqual(['white arch', 'Начать запись'])
 })
 
@@ -205,6 +206,14 @@ test('Cancel asks once at a time, and discards only on a yes', async () => {
 
   await after(user.answerHeld('confirm', true))
   expect(asked).toEqual(['cancel'])
+})
+
+test('a click that does not ask for the menu brings the window forward', async () => {
+  const { activate, asked } = await setUp('win32')
+
+  await activate()
+
+  expect(asked).toEqual(['focus'])
 })
 
 test('an import shows the window for a file or a failure, but not for a cancelled picker', async () => {

@@ -21,7 +21,7 @@ export interface TrayDeps extends TrayActionDeps {
   systemTray: SystemTray
   api: Pick<KeloApi, 'listProjects' | 'pickImportFile'>
   newestTitles(count: number): Promise<MeetingTitle[]>
-  machine: Pick<Machine, 'platform' | 'prefersDark' | 'onThemeChanged'>
+  machine: Pick<Machine, 'platform' | 'hasDarkTaskbar' | 'onThemeChanged'>
   translator: Pick<Translator, 't' | 'onLocaleChanged'>
   openMeetingInMain(meetingId: string): void
   quit(): void
@@ -113,15 +113,16 @@ export function createTray(deps: TrayDeps) {
     if (shapeChanged || (isActive && optionsChanged)) void rebuildTrayMenu()
   }
 
-  function refresh(): void {
+  function refresh(): Promise<void> {
     showStatusLine()
-    void rebuildTrayMenu()
+    return rebuildTrayMenu()
   }
 
-  icon.onClick(refresh)
+  icon.onMenuWanted(refresh)
+  icon.onActivated(window.focus)
   translator.onLocaleChanged(refresh)
   machine.onThemeChanged(showImage)
-  refresh()
+  void refresh()
 
   return { onRecordingStatusChanged }
 }

@@ -26,8 +26,8 @@ export const TRAY_IMAGES = {
 /** macOS tints the image itself; Windows draws it as it is, on a light or a dark taskbar. */
 export function trayImageFor(
   shape: MenuShape,
-  machine: Pick<Machine, 'platform' | 'prefersDark'>,
+  machine: Pick<Machine, 'platform' | 'hasDarkTaskbar'>,
 ): TrayImage {
-  const colour = machine.platform === 'win32' && !machine.prefersDark() ? 'black' : 'white'
+  const colour = machine.platform === 'win32' && !machine.hasDarkTaskbar() ? 'black' : 'white'
   return TRAY_IMAGES[colour][shape === 'idle' ? 'arch' : 'cassette']
 }

@@ -15,7 +15,7 @@ import { expect, test } from '../support/test.ts'
 /** Opens the tray's menu until it offers the recording, and starts one. */
 async function recordFromTray({ host }: RunningKelo): Promise<void> {
   await expect(async () => {
-    await host.clickTrayIcon()
+    await host.openTrayMenu()
     await host.clickTrayItem('Начать запись')
   }).toPass({ timeout: 20_000 })
 }

@@ -16,7 +16,7 @@ import { expect, test } from '../support/test.ts'
 /** Opens the menu until it offers the item, and clicks it. */
 async function choose({ host }: RunningKelo, ...labels: string[]): Promise<void> {
   await expect(async () => {
-    await host.clickTrayIcon()
+    await host.openTrayMenu()
     await host.clickTrayItem(...labels)
   }).toPass({ timeout: 20_000 })
 }

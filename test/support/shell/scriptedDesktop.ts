@@ -5,6 +5,7 @@ export interface DesktopSetup {
   platform: NodeJS.Platform
   preferredLanguages: string[]
   prefersDark: boolean
+  hasDarkTaskbar: boolean
   /** Null stands for a machine without one. */
   machineId: string | null
   notificationsSupported: boolean
@@ -43,6 +44,7 @@ const DEFAULT_SETUP: DesktopSetup = {
   platform: 'darwin',
   preferredLanguages: ['ru-RU'],
   prefersDark: false,
+  hasDarkTaskbar: false,
   machineId: 'test-machine',
   notificationsSupported: true,
   microphoneStatus: 'granted',
@@ -98,6 +100,7 @@ export function createScriptedDesktop(overrides: Partial<DesktopSetup> = {}) {
       arch: 'arm64',
       preferredLanguages: () => setup.preferredLanguages,
       prefersDark: () => setup.prefersDark,
+      hasDarkTaskbar: () => setup.hasDarkTaskbar,
       onThemeChanged: themeChanged.add,
       id() {
         if (setup.machineId === null) throw new Error('no machine identifier')
@@ -151,7 +154,7 @@ export function createScriptedDesktop(overrides: Partial<DesktopSetup> = {}) {
   const user = {
     change(changes: Partial<Omit<DesktopSetup, 'platform'>>): void {
       Object.assign(setup, changes)
-      if ('prefersDark' in changes) themeChanged.emit()
+      if ('prefersDark' in changes || 'hasDarkTaskbar' in changes) themeChanged.emit()
     },
     /** Scripts the next unanswered dialog of this kind. */
     willAnswer(kind: DialogKind, answer: ScriptedAnswer): void {

@@ -28,7 +28,8 @@ function lineOf(item: TrayMenuItem): string {
 
 /** A menu bar whose user is the test. */
 export function createScriptedTray() {
-  const clicks = createListeners()
+  const menuWanted = createListeners()
+  const activated = createListeners()
   let shown: { image: TrayImage; tooltip: string; items: TrayMenuItem[] } | undefined
   let menusBuilt = 0
 
@@ -44,7 +45,8 @@ export function createScriptedTray() {
           menusBuilt += 1
         },
         relabelFirstItem: (label) => Object.assign(icon.items[0] ?? {}, { label }),
-        onClick: clicks.add,
+        onMenuWanted: menuWanted.add,
+        onActivated: activated.add,
       }
     },
   }
@@ -65,7 +67,9 @@ export function createScriptedTray() {
       }
     },
 
-    clickTrayIcon: clicks.emit,
+    openTrayMenu: menuWanted.emit,
+    /** The left click on Windows. */
+    activateTray: activated.emit,
 
     /** Follows the labels down the menu. The beginning of a label is enough. */
     clickTrayItem(...labels: string[]): void {

@@ -35,6 +35,7 @@ export function createPersonalDesktop(page: {
       preferredLanguages: () => [Intl.DateTimeFormat().resolvedOptions().locale],
       // Only a native window is painted ahead of its page.
       prefersDark: () => false,
+      hasDarkTaskbar: () => false,
       onThemeChanged() {},
       id: readMachineId,
     },

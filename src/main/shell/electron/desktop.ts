@@ -66,6 +66,7 @@ export function createElectronDesktop(): Desktop {
       arch: process.arch,
       preferredLanguages: () => app.getPreferredSystemLanguages(),
       prefersDark: () => nativeTheme.shouldUseDarkColors,
+      hasDarkTaskbar: () => nativeTheme.shouldUseDarkColorsForSystemIntegratedUI,
       onThemeChanged: (listener) => nativeTheme.on('updated', listener),
       id: readMachineId,
     },

@@ -28,25 +28,48 @@ function toNativeItem(item: TrayMenuItem): MenuItemConstructorOptions {
 
 export function createElectronTray(image: TrayImage): TrayIcon {
   const tray = new Tray(toNativeImage(image))
+  const isWindows = process.platform === 'win32'
   let menu: Menu | null = null
+  /** Held here, because Electron would free a menu that is open but no longer the latest. */
+  let open: Menu | null = null
+
+  /** A Mac closes an open menu when any is installed. On Windows none is, or it could not be awaited. */
+  function install(): void {
+    if (!isWindows && !open) tray.setContextMenu(menu)
+  }
 
   return {
     setImage: (next) => tray.setImage(toNativeImage(next)),
     setTooltip: (text) => tray.setToolTip(text),
     setMenu(items) {
-      menu = Menu.buildFromTemplate(items.map(toNativeItem))
-      tray.setContextMenu(menu)
+      const next = Menu.buildFromTemplate(items.map(toNativeItem))
+      next.on('menu-will-show', () => {
+        open = next
+      })
+      next.on('menu-will-close', () => {
+        open = null
+        // The clicked item runs only after this event.
+        setImmediate(install)
+      })
+      menu = next
+      install()
     },
     relabelFirstItem(label) {
       const first = menu?.items[0]
       if (!first) return
       first.label = literal(label)
       // The native menu shows the new text only once it has been installed again.
-      tray.setContextMenu(menu)
+      install()
     },
-    onClick(listener) {
-      tray.on('click', () => listener())
-      tray.on('right-click', () => listener())
+    onMenuWanted(refresh) {
+      tray.on('right-click', async () => {
+        await refresh()
+        if (isWindows && menu) tray.popUpContextMenu(menu)
+      })
+      if (!isWindows) tray.on('click', () => void refresh())
+    },
+    onActivated(listener) {
+      if (isWindows) tray.on('click', () => listener())
     },
   }
 }
