@@ -116,12 +116,23 @@ test('a second launch brings the first one back, with the file that it was given
   await expect(importDialog(app.page)).toContainText('План')
 })
 
-test('a log-off while a text is being typed saves it', async ({ kelo }) => {
+test('the menu takes an edit back and makes it again, and a log-off saves it', async ({ kelo }) => {
   const app = await kelo.launch()
+  const edited = app.page.getByRole('main').getByText('всем')
+  const chooseFromMenu = (label: string) =>
+    app.app.evaluate(({ BrowserWindow, Menu }, wanted) => {
+      const [window] = BrowserWindow.getAllWindows()
+      const items = Menu.getApplicationMenu()?.items.flatMap(({ submenu }) => submenu?.items ?? [])
+      items?.find((item) => item.label === wanted)?.click(undefined, window)
+    }, label)
   const meeting = await seedMeeting(kelo, app, { upTo: 'text' })
   await app.page.reload()
   await openMeeting(app.page, app, meeting)
   await meetingScreen(app.page).typeAfter(/спасибо/, ' всем')
+  await chooseFromMenu('Отменить')
+  await expect(edited).toHaveCount(0)
+  await chooseFromMenu('Повторить')
+  await expect(edited).toHaveCount(1)
 
   await app.app.evaluate(({ BrowserWindow }) =>
     BrowserWindow.getAllWindows()[0]?.emit('query-session-end', { preventDefault() {} }),

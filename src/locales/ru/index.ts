@@ -7,6 +7,7 @@ import library from './library.json' with { type: 'json' }
 import login from './login.json' with { type: 'json' }
 import main from './main.json' with { type: 'json' }
 import meetingDetail from './meetingDetail.json' with { type: 'json' }
+import menu from './menu.json' with { type: 'json' }
 import notes from './notes.json' with { type: 'json' }
 import onboarding from './onboarding.json' with { type: 'json' }
 import recording from './recording.json' with { type: 'json' }
@@ -23,6 +24,7 @@ export const ru = {
   common,
   validation,
   main,
+  menu,
   onboarding,
   login,
   library,

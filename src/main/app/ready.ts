@@ -3,6 +3,7 @@ import { AUDIO_SCHEME } from '../../shared/meetings/meetingAudioUrl.ts'
 import { clearImports } from '../audio/decodeMedia.ts'
 import { registerIpc } from '../ipc/registerIpc.ts'
 import type { KeloMain } from '../keloApi/contract.ts'
+import { menuTexts } from '../texts/menuTexts.ts'
 import type { Updater } from '../updater/updater.ts'
 import { pushAnnouncementInvalidations } from './announcementPushes.ts'
 import { createCalendar } from './calendar.ts'
@@ -51,6 +52,13 @@ function registerRendererProtocol({ shell, env }: AppContext): void {
   shell.schemes.serve(APP_SCHEME, createAppSchemeHandler(uiFolder))
 }
 
+/** The menu speaks the language that was chosen in Kelo, as the rest of the main process does. */
+function showMenu({ shell, translator }: AppContext): void {
+  const show = () => shell.menu?.show(menuTexts(translator.getLocale()))
+  show()
+  translator.onLocaleChanged(show)
+}
+
 /** Everything that the page may ask for is in place before its window opens. */
 export async function runWhenReady(context: AppContext): Promise<void> {
   const { shell, env, window, outsideRequests } = context
@@ -71,6 +79,7 @@ export async function runWhenReady(context: AppContext): Promise<void> {
   registerRendererProtocol(context)
   outsideRequests.handleArgv()
   watchForPageCrash(context)
+  showMenu(context)
   // A log-off from Windows closes no window, so the page is told to save what is being typed.
   shell.lifecycle.onSessionEnding(() => window.push('kelo:sessionEnding'))
   window.open()

@@ -2,6 +2,7 @@ import type { LookupAddress } from 'node:dns'
 import type { ClientRequest, IncomingMessage } from 'node:http'
 import type { RequestOptions } from 'node:https'
 import type { Unsubscribe } from '../../shared/listeners.ts'
+import type { AppMenu } from './appMenu.ts'
 import type { Desktop } from './desktop.ts'
 import type { NativeUpdates } from './nativeUpdates.ts'
 import type { SystemTray } from './systemTray.ts'
@@ -22,6 +23,8 @@ export interface Shell extends Desktop {
   secrets: Secrets
   network: Network
   workers: Workers
+  /** Absent where the page already has one from its browser. */
+  menu?: AppMenu
   /** Absent where the host has no menu bar or notification area to live in. */
   tray?: SystemTray
   /** Absent where the host cannot replace the application. */

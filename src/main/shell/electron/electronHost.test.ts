@@ -5,11 +5,12 @@ import fs from 'node:fs'
 import path from 'node:path'
 import { runInNewContext } from 'node:vm'
 import type * as Electron from 'electron'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { tempDir } from '../../../../test/support/tempDir.ts'
 import type { BuildSettings } from '../../app/environment.ts'
 import { installQuitGuard } from '../../app/quitGuard.ts'
 import { startKelo } from '../../app/startKelo.ts'
+import { menuTexts } from '../../texts/menuTexts.ts'
 import type { WindowOptions } from '../shell.ts'
 import { createElectronShell } from './index.ts'
 
@@ -33,9 +34,20 @@ const double = await vi.hoisted(async () => {
     }
   }
 
+  class Menu extends EventEmitter {
+    static setApplicationMenu = vi.fn<typeof Electron.Menu.setApplicationMenu>()
+    static buildFromTemplate = (items: Electron.MenuItemConstructorOptions[]) => new Menu(items)
+    readonly items: Electron.MenuItemConstructorOptions[]
+    constructor(items: Electron.MenuItemConstructorOptions[]) {
+      super()
+      this.items = items
+    }
+  }
+
   class Tray extends EventEmitter {
     static last: Tray
-    readonly setContextMenu = vi.fn<Electron.Tray['setContextMenu']>()
+    readonly setContextMenu = vi.fn<(menu: Menu) => void>()
+    readonly popUpContextMenu = vi.fn<(menu: Menu) => void>()
     constructor() {
       super()
       Tray.last = this
@@ -46,10 +58,7 @@ const double = await vi.hoisted(async () => {
   return {
     BrowserWindow,
     Tray,
-    Menu: {
-      buildFromTemplate: (items: Electron.MenuItemConstructorOptions[]) => ({ items }),
-      setApplicationMenu: vi.fn<typeof Electron.Menu.setApplicationMenu>(),
-    },
+    Menu,
     nativeImage: { createFromDataURL: () => ({ addRepresentation() {}, setTemplateImage() {} }) },
     app: Object.assign(new EventEmitter(), {
       getPreferredSystemLanguages: () => ['en-GB'],
@@ -184,11 +193,11 @@ test('the page is sandboxed, and can neither leave, open a window nor retitle it
 })
 
 test('the menu keeps the editing keys, and has none that reloads the page', () => {
-  newShell().windows.create(OPTIONS)
+  newShell().menu?.show(menuTexts('ru'))
 
   const menu = JSON.stringify(double.Menu.setApplicationMenu.mock.lastCall)
-  expect(menu).toContain('editMenu')
-  expect(menu).not.toMatch(/reload|viewMenu/i)
+  expect(menu).toContain('"role":"paste","label":"Вставить"')
+  expect(menu).not.toMatch(/reload|(edit|view|file|app)Menu/i)
 })
 
 test.each([
@@ -300,6 +309,44 @@ test('the tray shows an ampersand as it is, and a new status line in the menu th
     { label: '00:02', enabled: false },
     { label: 'Q&&A', submenu: [{ label: 'R&&D' }] },
   ])
+})
+
+test('an open tray menu stays, and is brought up to date once it has closed', async () => {
+  const icon = newShell().tray?.create({ normal: '', double: '' })
+  icon?.setMenu([{ kind: 'text', label: '00:01' }])
+  const { setContextMenu } = double.Tray.last
+  const opened = setContextMenu.mock.lastCall?.[0]
+
+  opened?.emit('menu-will-show')
+  icon?.relabelFirstItem('00:02')
+  icon?.setMenu([{ kind: 'text', label: 'paused' }])
+  icon?.relabelFirstItem('00:03')
+  expect(setContextMenu).toHaveBeenCalledTimes(1)
+
+  opened?.emit('menu-will-close')
+  await vi.waitFor(() => expect(setContextMenu).toHaveBeenCalledTimes(2))
+  expect(setContextMenu.mock.lastCall?.[0].items).toMatchObject([{ label: '00:03' }])
+})
+
+test('on Windows the tray opens a menu that is current, and a left click opens Kelo', async () => {
+  const { platform } = process
+  onTestFinished(() => void Object.defineProperty(process, 'platform', { value: platform }))
+  Object.defineProperty(process, 'platform', { value: 'win32' })
+  const icon = newShell().tray?.create({ normal: '', double: '' })
+  const onActivated = vi.fn()
+  icon?.onActivated(onActivated)
+  icon?.onMenuWanted(async () => icon.setMenu([{ kind: 'text', label: 'new' }]))
+  icon?.setMenu([{ kind: 'text', label: 'old' }])
+  const { last: tray } = double.Tray
+
+  tray.emit('click')
+  expect(onActivated).toHaveBeenCalledOnce()
+  tray.emit('right-click')
+  await vi.waitFor(() => expect(tray.popUpContextMenu).toHaveBeenCalledOnce())
+
+  expect(tray.popUpContextMenu.mock.lastCall?.[0].items).toMatchObject([{ label: 'new' }])
+  // With a menu installed, Windows would report no right click.
+  expect(tray.setContextMenu).not.toHaveBeenCalled()
 })
 
 test('a call into the page is a user gesture, and its argument stays data', async () => {

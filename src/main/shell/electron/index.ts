@@ -17,6 +17,7 @@ import type { Shell } from '../shell.ts'
 import { systemNetwork } from '../systemNetwork.ts'
 import { createElectronDesktop } from './desktop.ts'
 import { createElectronLifecycle } from './lifecycle.ts'
+import { createElectronMenu } from './menu.ts'
 import { createElectronTray } from './tray.ts'
 import { openAutoUpdater } from './updater.ts'
 import { createElectronWindows } from './windows.ts'
@@ -24,7 +25,9 @@ import { createElectronWorkers } from './workers.ts'
 
 /** The host that ships. It forwards calls and events, and decides nothing. */
 export function createElectronShell(mainCode: string): Shell {
-  const { windows, windowOf } = createElectronWindows(path.join(mainCode, '../bridge/index.cjs'))
+  const { menu, offerEditing } = createElectronMenu()
+  const bridgeScript = path.join(mainCode, '../bridge/index.cjs')
+  const { windows, windowOf } = createElectronWindows(bridgeScript, offerEditing)
   // For each language Chromium would fetch a dictionary from its own servers, unasked.
   app.on('session-created', (created) => created.setSpellCheckerLanguages([]))
   // Windows shows notifications only under the id that the installer gave our shortcut.
@@ -32,6 +35,7 @@ export function createElectronShell(mainCode: string): Shell {
 
   return {
     ...createElectronDesktop(),
+    menu,
     windows,
     lifecycle: createElectronLifecycle(),
     network: systemNetwork,

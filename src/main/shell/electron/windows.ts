@@ -1,6 +1,5 @@
 import { BrowserWindow, type WebContents } from 'electron'
 import type { AppWindow, WindowEvent, WindowOptions, Windows } from '../shell.ts'
-import { installMenuWithoutReload } from './menu.ts'
 
 function openWindow(options: WindowOptions, bridgeScript: string): BrowserWindow {
   const native = new BrowserWindow({
@@ -71,13 +70,16 @@ function adapt(native: BrowserWindow): AppWindow {
   }
 }
 
-export function createElectronWindows(bridgeScript: string) {
+export function createElectronWindows(
+  bridgeScript: string,
+  offerEditing: (window: BrowserWindow) => void,
+) {
   const byContents = new WeakMap<WebContents, AppWindow>()
 
   const windows: Windows = {
     create(options) {
-      installMenuWithoutReload()
       const native = openWindow(options, bridgeScript)
+      offerEditing(native)
       const window = adapt(native)
       byContents.set(native.webContents, window)
       return window
