@@ -1,10 +1,11 @@
-import type { Meeting, ModelStatus, TranscribeProgress } from '@kelo/shared-types'
+import type { ModelStatus, TranscribeProgress } from '@kelo/shared-types'
 import type { RealMeetingStore } from '../../services/meetingFolder/realMeetingStore.ts'
 import type {
   AccountBridge,
   AnnouncementBridge,
   KeloApi,
   RescuedRecording,
+  StoredMeeting,
 } from '../../shared/api/index.ts'
 import type { Subscribe } from '../../shared/listeners.ts'
 import type { AnalyticsClient } from '../analytics/analyticsClient.ts'
@@ -50,7 +51,7 @@ export interface KeloApiDeps {
   /** The service ended the session. */
   onLoggedOut(): void
   /** Kelo has stored a meeting that no page may be waiting for. */
-  onMeetingStored(meeting: Meeting): void
+  onMeetingStored(meeting: StoredMeeting): void
   onRecordingRescued(recording: RescuedRecording): void
 
   openEventCache(db: Connection): EventCache

@@ -48,6 +48,11 @@ export interface RescuedRecording {
   hasNotes: boolean
 }
 
+export interface StoredMeeting extends Meeting {
+  /** The job under which its speakers are being told apart, for whoever asks for them. */
+  splitJobId?: string
+}
+
 /** What the page hands over at a stop. */
 export interface StoppedTracks extends RecordingBuffers {
   details?: StopDetails
@@ -65,7 +70,7 @@ export interface CaptureBridge extends AgentStreamPushes {
   onModelProgress: Subscribe<[status: ModelStatus]>
   onTranscribeProgress: Subscribe<[progress: TranscribeProgress]>
   /** Also for a meeting whose request came from this page. */
-  onMeetingStored: Subscribe<[meeting: Meeting]>
+  onMeetingStored: Subscribe<[meeting: StoredMeeting]>
   onRecordingRescued: Subscribe<[recording: RescuedRecording]>
   onAuthLoggedOut: Subscribe
 

@@ -1,6 +1,7 @@
 import type { TranscribeProgress } from '@kelo/shared-types'
 import type { TranscribeDeferredRequest } from '@kelo/validation'
 import type { RealMeetingStore } from '../../../services/meetingFolder/realMeetingStore.ts'
+import type { StoredMeeting } from '../../../shared/api/index.ts'
 import { WORKER_STOPPED_MSG, WorkerCancelledError } from '../../asr/worker/asrHost.ts'
 import { type Members, requireMeeting } from '../members.ts'
 import type { SpeechJobs } from './speechJobs.ts'
@@ -17,10 +18,14 @@ interface DeferredDeps {
   >
   jobs: SpeechJobs
   onTranscribeProgress(progress: TranscribeProgress): void
+  /** The page that asked for the transcript may have gone. */
+  onMeetingStored(meeting: StoredMeeting): void
 }
 
 /** Transcribes a meeting that was stored as audio only. */
-export function deferredMembers({ store, jobs, onTranscribeProgress }: DeferredDeps) {
+export function deferredMembers(deps: DeferredDeps) {
+  const { store, jobs, onTranscribeProgress, onMeetingStored } = deps
+
   function requireAudio(meetingId: string): string {
     const wavPath = store.audioPath(meetingId)
     if (!wavPath) throw new Error(`Kelo: meeting audio not found: ${meetingId}`)
@@ -58,18 +63,18 @@ export function deferredMembers({ store, jobs, onTranscribeProgress }: DeferredD
       store.setTranscriptStatus(meetingId, 'running')
       return jobs.trackDeferred(jobId, meetingId, async (job) => {
         try {
-          return await store.withFolderInPlace(meetingId, () => {
+          const transcribed = await store.withFolderInPlace(meetingId, () => {
             if (job.cancelRequested) throw new WorkerCancelledError()
             return transcribeStored(request)
           })
+          onMeetingStored({ ...transcribed, splitJobId: jobId })
+          return transcribed
         } catch (error) {
           jobs.diarRuns.abandonDiarRun(jobId)
           // After a deletion, whatever went wrong is the cancel that the deletion asked for.
           if (!store.get(meetingId)) throw job.cancelRequested ? new WorkerCancelledError() : error
-          store.setTranscriptStatus(
-            meetingId,
-            error instanceof WorkerCancelledError ? 'none' : 'error',
-          )
+          const status = error instanceof WorkerCancelledError ? 'none' : 'error'
+          onMeetingStored(store.setTranscriptStatus(meetingId, status))
           throw error
         }
       })

@@ -1,6 +1,7 @@
 import type { Meeting, TranscribeProgress } from '@kelo/shared-types'
 import type { DiarizeFn } from '../../../services/meetingFolder/diarization.ts'
 import type { RealMeetingStore } from '../../../services/meetingFolder/realMeetingStore.ts'
+import type { StoredMeeting } from '../../../shared/api/index.ts'
 import { errorMessage } from '../../../shared/errors.ts'
 import { WorkerCancelledError } from '../../asr/worker/asrHost.ts'
 import { DiarWorkerCancelledError } from '../../asr/worker/diarHost.ts'
@@ -44,6 +45,8 @@ interface DiarizationDeps {
   focusWindow(): void
   onOpenMeeting(meetingId: string): void
   onTranscribeProgress(progress: TranscribeProgress): void
+  /** The page that asked for the split may have gone. */
+  onMeetingStored(meeting: StoredMeeting): void
 }
 
 export function diarizationMembers(deps: DiarizationDeps) {
@@ -64,10 +67,15 @@ export function diarizationMembers(deps: DiarizationDeps) {
   async function separateSpeakers(meetingId: string, count?: number | null, jobId?: string) {
     const report = (progress: number) =>
       deps.onTranscribeProgress({ meetingId, phase: 'diarization', progress })
-    const meeting = await store.diarize(meetingId, report, count, jobId)
-    // A meeting that was deleted meanwhile comes back as it was before, which may be "done".
-    if (meeting.diarizationStatus === 'done' && store.get(meetingId)) announceReady(meeting)
-    return meeting
+    try {
+      const meeting = await store.diarize(meetingId, report, count, jobId)
+      // A meeting that was deleted meanwhile comes back as it was before, which may be "done".
+      if (meeting.diarizationStatus === 'done' && store.get(meetingId)) announceReady(meeting)
+      return meeting
+    } finally {
+      const stored = store.get(meetingId)
+      if (stored) deps.onMeetingStored(stored)
+    }
   }
 
   function unchanged(meetingId: string): Meeting {

@@ -1,5 +1,4 @@
 import type { Meeting } from '@kelo/shared-types'
-import type { AppState } from '../../state/appState.ts'
 import { allJobs, type JobSlots } from '../../state/jobs/slots.ts'
 
 function jobsOf(meeting: Meeting, slots: JobSlots) {
@@ -31,9 +30,9 @@ export function isSplitAutomatic(meeting: Meeting, slots: JobSlots): boolean {
   )
 }
 
-/** A split that the job card does not offer to cancel: queued, or left over from a restart. */
-export function isSplitWaiting(meeting: Meeting, state: AppState): boolean {
-  if (meeting.diarizationStatus === 'done' || !isSplitUnderWay(meeting, state)) return false
-  const queued = state.queuedRecordingJobs.some((job) => job.meetingId === meeting.id)
-  return queued || state.diarizationProgress[meeting.id] === undefined
+/** A split that the job card does not offer to cancel: queued, or begun before a reload. */
+export function isSplitWaiting(meeting: Meeting, slots: JobSlots): boolean {
+  if (meeting.diarizationStatus === 'done' || !isSplitUnderWay(meeting, slots)) return false
+  const { importJob } = slots
+  return importJob?.phase !== 'diarization' || importJob.meetingId !== meeting.id
 }

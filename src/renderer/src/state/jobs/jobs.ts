@@ -1,9 +1,11 @@
 import type { TranscribeProgress } from '@kelo/shared-types'
+import type { StoredMeeting } from '../../../../shared/api/index.ts'
 import { logFailure } from '../../lib/errors/logFailure.ts'
 import { teardownOf } from '../../lib/teardown.ts'
 import { findMeeting, type MeetingList } from '../meetings/meetingList.ts'
 import type { ModuleDeps } from '../moduleDeps.ts'
 import {
+  allJobs,
   enqueueOrShow,
   findDeferredJob,
   type ImportJob,
@@ -28,7 +30,7 @@ function splitJobsOf({ importJob, queuedRecordingJobs }: JobSlots, meetingId: st
 }
 
 interface JobsDeps extends Pick<ModuleDeps, 'store' | 'kelo'> {
-  list: Pick<MeetingList, 'replaceMeeting' | 'patchMeeting'>
+  list: Pick<MeetingList, 'insertMeeting' | 'replaceMeeting' | 'patchMeeting'>
 }
 
 export type Jobs = ReturnType<typeof createJobs>
@@ -37,6 +39,7 @@ export type Jobs = ReturnType<typeof createJobs>
 export function createJobs({ store, kelo, list }: JobsDeps) {
   /** The imports and stops that the user has cancelled, maybe too early or too late to take effect. */
   const cancelMarks = new Set<string>()
+  const heldMeetings: StoredMeeting[] = []
 
   const add = (job: ImportJob) => store.set((slots) => enqueueOrShow(slots, job))
   const replace = (job: ImportJob, next: ImportJob) =>
@@ -128,6 +131,32 @@ export function createJobs({ store, kelo, list }: JobsDeps) {
     if (job) drop(job)
   }
 
+  /**
+   * Takes over from a page that was reloaded during its work. This page hears of its own work from
+   * its requests.
+   */
+  function takeStored({ splitJobId: jobId, ...meeting }: StoredMeeting): void {
+    const { id: meetingId, title, participantCount } = meeting
+    const isOwn = allJobs(store.get()).some(
+      (job) => job.meetingId === meetingId && job.phase !== 'error',
+    )
+    if (isOwn) return
+    store.batch(() => {
+      list.insertMeeting(meeting)
+      setSplitProgress(meetingId, null)
+      if (!jobId) return
+      const split = { title, phase: 'diarization', meetingId, jobId } as const
+      add(split)
+      void runDiarization(split, participantCount)
+    })
+  }
+
+  /** The library is read before it is shown, and must not cover up what came in between. */
+  function hearOfStored(meeting: StoredMeeting): void {
+    if (store.get().localLoaded) takeStored(meeting)
+    else heldMeetings.push(meeting)
+  }
+
   function takeProgress(payload: TranscribeProgress): void {
     if (!isTranscribeProgress(payload)) {
       console.error('Kelo: unexpected transcribeProgress payload', payload)
@@ -157,6 +186,14 @@ export function createJobs({ store, kelo, list }: JobsDeps) {
       closeImportBusyAlert: () => store.set({ importBusyAlert: false }),
     },
 
-    start: () => teardownOf(window.keloCapture?.onTranscribeProgress(takeProgress)),
+    start: () =>
+      teardownOf(
+        window.keloCapture?.onTranscribeProgress(takeProgress),
+        window.keloCapture?.onMeetingStored(hearOfStored),
+        store.watch(
+          (state) => state.localLoaded,
+          () => heldMeetings.splice(0).forEach(takeStored),
+        ),
+      ),
   }
 }

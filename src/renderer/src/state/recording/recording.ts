@@ -23,7 +23,7 @@ export function createRecording(deps: RecordingDeps) {
       teardownOf(
         reportRecordingStatus(store),
         guardBrowserTab(store),
-        listenToOtherStops(deps),
+        listenToOtherStops(deps.jobs),
         listenToTray({ store, controls, defaults, startFromTray }),
       ),
   }
