@@ -19,11 +19,14 @@ import { resolveRecordingStartMs } from './recordingStart.ts'
 
 const NOTES = [{ id: 'n1', text: 'позвонить заказчику', type: 'task', atSec: 5 } as const]
 
-/** A recording that began 23 hours ago, during an event, and what its meeting must then say. */
+/** It began 50 hours ago, during an event, and was paused until long after another one. */
 function aDetailedStop() {
-  const start = new Date(Date.now() - 23 * HOUR_MS)
+  const start = new Date(Date.now() - 50 * HOUR_MS)
   return {
-    events: [anEvent('sync', start.getTime(), 30)],
+    events: [
+      anEvent('sync', start.getTime(), 30),
+      anEvent('with other guests', start.getTime() + HOUR_MS, 60),
+    ],
     details: { title: 'Синк', startedAtMs: start.getTime(), notes: NOTES },
     stored: {
       title: 'Синк',
@@ -279,8 +282,8 @@ test('a quit cancels a stop, keeps nothing of it and leaves no worker', async ()
 test.each([
   [5000, 5000],
   [5001, -600_000],
-  [-24 * HOUR_MS, -24 * HOUR_MS],
-  [-24 * HOUR_MS - 1, -600_000],
+  [-72 * HOUR_MS, -72 * HOUR_MS],
+  [Number.NEGATIVE_INFINITY, -600_000],
   [Number.NaN, -600_000],
 ])('a start %d ms from the stop of ten minutes is taken as %d', (offset, resolved) => {
   const stopMs = Date.UTC(2026, 2, 10, 12)

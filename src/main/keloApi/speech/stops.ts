@@ -18,6 +18,7 @@ import type { RescuedRecording, StoppedTracks } from '../../../shared/api/index.
 import { errorCode, errorMessage } from '../../../shared/errors.ts'
 import { projectOf } from '../../../shared/meetings/projects.ts'
 import { buildAudioOnlyMeeting } from '../../asr/newMeeting.ts'
+import { wavDurationSec } from '../../asr/wav.ts'
 import type { RecordingSession } from '../../audio/recordingSession.ts'
 import type { Rescue } from '../../audio/rescue.ts'
 import {
@@ -39,6 +40,8 @@ export interface Stop extends StopRecord {
   wavPath: string
   project: string
   startMs: number
+  /** When it would have ended without its pauses, so that it meets no event of a later time. */
+  endMs: number
 }
 
 interface StopsDeps {
@@ -63,7 +66,8 @@ function isRescued(error: unknown): boolean {
 function stopOf(wavPath: string, record: StopRecord): Stop {
   const { startedAtMs, stopMs, elapsedSec } = record
   const startMs = resolveRecordingStartMs(startedAtMs, stopMs, elapsedSec)
-  return { ...record, wavPath, startMs, project: projectOf(record) }
+  const endMs = startMs + (wavDurationSec(wavPath) ?? elapsedSec) * 1000
+  return { ...record, wavPath, startMs, endMs, project: projectOf(record) }
 }
 
 export function createStops(deps: StopsDeps) {
@@ -81,8 +85,8 @@ export function createStops(deps: StopsDeps) {
     }
   }
 
-  function linkAndReread({ meetingId, startMs, stopMs, transcribe }: Stop): Meeting {
-    calendarLinks.autoLinkByOverlap(meetingId, startMs, stopMs)
+  function linkAndReread({ meetingId, startMs, endMs, transcribe }: Stop): Meeting {
+    calendarLinks.autoLinkByOverlap(meetingId, startMs, endMs)
     const meeting = store.setDiarizationStatus(meetingId, 'none')
     const hasFailed = transcribe && meeting.transcriptStatus === 'none'
     const stored = hasFailed ? store.setTranscriptStatus(meetingId, 'error') : meeting
