@@ -1,13 +1,15 @@
 import fs from 'node:fs'
 import path from 'node:path'
 import { FfmpegExitError, runFfmpeg, SPEECH_FORMAT_ARGS } from './ffmpeg.ts'
-import { mixInTime } from './trackTimes.ts'
+import { mixInTime, type Track } from './trackTimes.ts'
 
 /** Converts one track, or mixes two. A failure leaves no partial output. */
-async function convert(ffmpeg: string, inputs: string[], output: string): Promise<void> {
+async function convert(ffmpeg: string, inputs: Track[], output: string): Promise<void> {
   try {
     const sound =
-      inputs.length > 1 ? await mixInTime(ffmpeg, inputs) : inputs.flatMap((file) => ['-i', file])
+      inputs.length > 1
+        ? await mixInTime(ffmpeg, inputs)
+        : inputs.flatMap(({ file }) => ['-i', file])
     await runFfmpeg(ffmpeg, [...sound, ...SPEECH_FORMAT_ARGS, '-y', output])
   } catch (error) {
     await fs.promises.rm(output, { force: true })
@@ -16,17 +18,17 @@ async function convert(ffmpeg: string, inputs: string[], output: string): Promis
 }
 
 /** Converts each track alone and makes the output of those that FFmpeg can read, if any. */
-async function salvage(ffmpeg: string, tracks: string[], output: string): Promise<boolean> {
-  const readable: string[] = []
+async function salvage(ffmpeg: string, tracks: Track[], output: string): Promise<boolean> {
+  const readable: Track[] = []
   try {
     for (const track of tracks) {
-      const wav = `${track}.wav`
+      const wav = { ...track, file: `${track.file}.wav` }
       try {
-        await convert(ffmpeg, [track], wav)
+        await convert(ffmpeg, [track], wav.file)
         readable.push(wav)
       } catch {
         // The other track is still worth having.
-        console.warn(`Kelo: could not convert the track ${path.basename(track)}`)
+        console.warn(`Kelo: could not convert the track ${path.basename(track.file)}`)
       }
     }
     if (readable.length > 0) await convert(ffmpeg, readable, output)
@@ -35,12 +37,12 @@ async function salvage(ffmpeg: string, tracks: string[], output: string): Promis
     // The caller reports the failure of the first mix, which says more about the cause.
     return false
   } finally {
-    await Promise.all(readable.map((wav) => fs.promises.rm(wav, { force: true })))
+    await Promise.all(readable.map(({ file }) => fs.promises.rm(file, { force: true })))
   }
 }
 
 /** Makes one WAV of a recording's tracks. A damaged track does not take the other one with it. */
-export async function convertTracks(ffmpeg: string, tracks: string[], output: string) {
+export async function convertTracks(ffmpeg: string, tracks: Track[], output: string) {
   try {
     await convert(ffmpeg, tracks, output)
   } catch (error) {

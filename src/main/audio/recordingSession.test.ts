@@ -1,5 +1,6 @@
 import fs from 'node:fs'
 import path from 'node:path'
+import { stopDetailsSchema } from '@kelo/validation'
 import { expect, test, vi } from 'vitest'
 import { speechWav } from '../../../test/support/generatedModels/speechWav.ts'
 import { opusTrack, testFfmpeg } from '../../../test/support/media.ts'
@@ -50,24 +51,29 @@ test.each([
 const WEEKEND_SEC = 60 * 3600
 
 test.each([
-  ['has a gap while it is silent', { 2: 2 }, {}, [1, 5, 6]],
-  ['begins late', { 0: 1 }, {}, [2, 4, 6]],
-  ['sleeps as long as the microphone', { 2: WEEKEND_SEC }, { 2: WEEKEND_SEC }, [1, 3, 6]],
-])('words keep their place when the meeting sound %s', async (_, system, mic, expected) => {
-  const say = (...seconds: number[]) =>
-    seconds.map((sec) => ({ at: sec + 0.3, voice: 0, text: 'да' }))
-  const wav = await setUp().session.persist({
-    system: opusTrack(speechWav(say(1, 3)), system),
-    mic: opusTrack(speechWav(say(6), { durationSec: 8 }), mic),
-  })
+  ['has a gap while it is silent', 0, { 2: 2 }, {}, [1, 5, 6]],
+  ['begins late', 0, { 0: 1 }, {}, [2, 4, 6]],
+  ['begins late by a time of its own', 1, {}, {}, [2, 4, 6]],
+  ['sleeps as long as the microphone', 0, { 2: WEEKEND_SEC }, { 2: WEEKEND_SEC }, [1, 3, 6]],
+])(
+  'words keep their place when the meeting sound %s',
+  async (_, startSec, system, mic, expected) => {
+    const say = (...seconds: number[]) =>
+      seconds.map((sec) => ({ at: sec + 0.3, voice: 0, text: 'да' }))
+    const wav = await setUp().session.persist({
+      system: opusTrack(speechWav(say(1, 3)), system),
+      mic: opusTrack(speechWav(say(6), { durationSec: 8 }), mic),
+      details: stopDetailsSchema.parse({ startsSec: { system: startSec } }),
+    })
 
-  const { length, sampleRate, read } = openWav(wav.path)
-  const seconds = [...Array(8).keys()]
-  const isLoud = (sec: number) =>
-    read(sec * sampleRate, (sec + 1) * sampleRate).some((sample) => sample > 0.2)
-  expect(seconds.filter(isLoud)).toEqual(expected)
-  expect(length / sampleRate).toBeCloseTo(seconds.length, 1)
-})
+    const { length, sampleRate, read } = openWav(wav.path)
+    const seconds = [...Array(8).keys()]
+    const isLoud = (sec: number) =>
+      read(sec * sampleRate, (sec + 1) * sampleRate).some((sample) => sample > 0.2)
+    expect(seconds.filter(isLoud)).toEqual(expected)
+    expect(length / sampleRate).toBeCloseTo(seconds.length, 1)
+  },
+)
 
 test('recordings that stop at the same moment are kept and cleaned up apart', async () => {
   const { session, stopped, recordings } = setUp()

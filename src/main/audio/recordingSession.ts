@@ -92,7 +92,12 @@ export class RecordingSession {
     const partial = wavPath.replace(/wav$/, 'partial.wav')
     try {
       if (files.length === 0) throw new Error('No audio captured')
-      await convertTracks(requireFfmpeg(this.#deps.ffmpegPath), files, partial)
+      const sources = SOURCES.map((source) => ({
+        file: trackFile(wavPath, source),
+        startSec: record.startsSec?.[source] ?? 0,
+      }))
+      const recorded = sources.filter(({ file }) => files.includes(file))
+      await convertTracks(requireFfmpeg(this.#deps.ffmpegPath), recorded, partial)
       await renameWithRetry(partial, wavPath)
     } catch (error) {
       throw await this.#deps.rescue(wavPath, record, tracks, error)

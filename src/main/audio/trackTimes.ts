@@ -1,5 +1,11 @@
 import { runFfmpeg, SAMPLE_RATE } from './ffmpeg.ts'
 
+export interface Track {
+  file: string
+  /** When the track's own time begins. */
+  startSec: number
+}
+
 /** In seconds. */
 interface Span {
   start: number
@@ -16,11 +22,13 @@ const TRUST_TIMES = ['-copyts', '-dts_error_threshold', '1000000000']
 // nobody hears, where a jump would cut into a word.
 const FILL_GAPS = `aresample=${SAMPLE_RATE}:first_pts=0:async=${SAMPLE_RATE / 1000}:min_comp=0.05:min_hard_comp=${MIN_GAP_SEC}`
 
+const read = ({ file, startSec }: Track) => ['-itsoffset', String(startSec), '-i', file]
+
 /** The stretches in which a track holds sound. */
-async function soundIn(ffmpeg: string, track: string): Promise<Span[]> {
+async function soundIn(ffmpeg: string, track: Track): Promise<Span[]> {
   const spans: Span[] = []
   let ticksPerSec = 1
-  const args = [...TRUST_TIMES, '-i', track, '-c', 'copy', '-f', 'framecrc', '-']
+  const args = [...TRUST_TIMES, ...read(track), '-c', 'copy', '-f', 'framecrc', '-']
   await runFfmpeg(ffmpeg, args, undefined, (line) => {
     // "#tb 0: 1/1000" comes first, and then for each packet "0, dts, pts, duration, size, checksum".
     if (line.startsWith('#tb')) ticksPerSec = Number(line.split('/')[1])
@@ -46,12 +54,12 @@ function skipSleep(spans: Span[]): string {
 }
 
 /** FFmpeg's arguments to mix tracks so that each sound keeps its place beside the others'. */
-export async function mixInTime(ffmpeg: string, tracks: string[]): Promise<string[]> {
+export async function mixInTime(ffmpeg: string, tracks: Track[]): Promise<string[]> {
   const sound = await Promise.all(tracks.map((track) => soundIn(ffmpeg, track)))
   const placed = `${skipSleep(sound.flat())},${FILL_GAPS}`
   const chains = tracks.map((_, index) => `[${index}]${placed}[t${index}]`)
   const mixed = tracks.map((_, index) => `[t${index}]`).join('')
   // Without normalising, the mix does not halve the level of each track.
   const filter = `${chains.join(';')};${mixed}amix=inputs=${tracks.length}:normalize=0`
-  return [...TRUST_TIMES, ...tracks.flatMap((track) => ['-i', track]), '-filter_complex', filter]
+  return [...TRUST_TIMES, ...tracks.flatMap(read), '-filter_complex', filter]
 }

@@ -1,7 +1,7 @@
 import fs from 'node:fs'
 import { formatNoteTc } from '@kelo/validation'
 import type { Page } from '@playwright/test'
-import { SAMPLE_SCRIPT } from '../../support/generatedModels/speechWav.ts'
+import { SAMPLE_SCRIPT, speechWav } from '../../support/generatedModels/speechWav.ts'
 import { card } from '../library/screen.ts'
 import { expectAccessible } from '../support/accessibility.ts'
 import { button, mainScreen } from '../support/controls.ts'
@@ -18,6 +18,7 @@ import {
   recordingScreen,
   recordMeeting,
   recordUntil,
+  silentLoopback,
   startRecording,
   stopRecording,
   typeNotes,
@@ -64,7 +65,13 @@ for (const platform of ['darwin', 'win32'] as const) {
     await typeNotes(page, '!бюджет 10к\n')
     await recordUntil(page, WHOLE_SCRIPT_SEC)
 
+    // The clock of the page goes on while the computer sleeps, and the microphone does not.
+    await page.evaluate(() => {
+      const awake = performance.now.bind(performance)
+      performance.now = () => awake() + 5 * 3_600_000
+    })
     const pausedAt = await pause(page)
+    expect(pausedAt).toBeLessThan(60)
     await page.waitForFunction((end) => Date.now() > end, Date.now() + PAUSE_SEC * 1000)
     await typeNotes(page, 'сроки')
     await expect(notesEditor(page)).toContainText(formatNoteTc(pausedAt))
@@ -88,6 +95,23 @@ for (const platform of ['darwin', 'win32'] as const) {
     await expect.poll(() => filesIn(kelo.tempDir())).toEqual([])
   })
 }
+
+test('meeting sound that begins late keeps its place in the recording', async ({ kelo, page }) => {
+  const app = await kelo.launch({ platform: 'win32' })
+  await prepareCapture(page)
+  const loopback = await silentLoopback(
+    page,
+    speechWav([{ at: 0.5, voice: 0, text: 'hello team' }]),
+  )
+  await pressRecord(page)
+  await recordUntil(page, 3)
+  await loopback.play()
+  await recordUntil(page, 7)
+  await stopRecording(page)
+
+  const { segments } = await waitForMeeting(app, { title: TITLE, diarizationStatus: 'done' })
+  expect(segments).toMatchObject([{ tc: expect.stringMatching(/^00:0[3-5]$/), text: 'hello team' }])
+})
 
 test('stopped from the tray on another screen, the audio and the last note are saved', async ({
   kelo,

@@ -51,6 +51,34 @@ export async function prepareCapture(
   }, meetingSound)
 }
 
+/**
+ * Puts a loopback in place of Chromium's that, as on Windows, delivers nothing until something is
+ * played. The microphone stays silent.
+ */
+export async function silentLoopback(page: Page, wav: Buffer) {
+  const context = await page.evaluateHandle(async (base64) => {
+    const output = new AudioContext()
+    const bytes = Uint8Array.from(atob(base64), (char) => char.charCodeAt(0))
+    const sound = output.createBufferSource()
+    sound.buffer = await output.decodeAudioData(bytes.buffer)
+    const destination = output.createMediaStreamDestination()
+    sound.connect(destination)
+    await output.suspend()
+    sound.start()
+
+    const devices = navigator.mediaDevices
+    const openMicrophone = devices.getUserMedia
+    devices.getUserMedia = async (request) => {
+      const microphone = await openMicrophone(request)
+      for (const track of microphone.getTracks()) track.enabled = false
+      return microphone
+    }
+    devices.getDisplayMedia = async () => destination.stream
+    return output
+  }, wav.toString('base64'))
+  return { play: () => context.evaluate((output) => output.resume()) }
+}
+
 /** The kinds of the tracks that the page has opened and not released. */
 export function liveTracks(page: Page): Promise<string[]> {
   return page.evaluate(() =>

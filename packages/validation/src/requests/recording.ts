@@ -5,6 +5,7 @@ import { stopNotes } from '../notes/schemas.ts'
 import { cutText, trimmedText } from '../text.ts'
 
 const elapsedSec = z.int().min(0)
+const trackStart = z.number().min(0).optional()
 
 export const jobIdSchema = jobId
 
@@ -45,6 +46,8 @@ export const stopDetailsSchema = z.object({
   /** Whether the user wants the transcript at once. */
   transcribe: z.boolean().catch(true),
   notes: stopNotes,
+  /** When each track's own time begins, in seconds of the recording. */
+  startsSec: z.object({ system: trackStart, mic: trackStart }).optional().catch(undefined),
 })
 export type StopDetails = z.output<typeof stopDetailsSchema>
 

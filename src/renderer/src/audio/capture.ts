@@ -1,6 +1,8 @@
 import { CAPTURE_ERROR_SYSTEM_AUDIO_DENIED, type WavTracks } from '@kelo/shared-types'
 import type { StopDetails } from '@kelo/validation'
 import { logFailure } from '../lib/errors/logFailure.ts'
+import { createCaptureTime } from './captureTime.ts'
+import { followTime } from './recordingClock.ts'
 import { acquireSystemAudio, type SystemAudioCheck, stopTracks } from './systemAudio.ts'
 import { recordStream, type TrackRecorder } from './trackRecorder.ts'
 
@@ -66,6 +68,7 @@ export function createRendererCapture() {
       // Only now, so that both tracks begin together however long the microphone took to open.
       const system = stream && recordMeetingSound(stream)
       recorders = { mic, system }
+      followTime(createCaptureTime([...mic.tracks, ...(system?.tracks ?? [])]))
       const lost = { micLost: mic.lost, systemLost: system?.lost }
       return { startedAt: Date.now(), systemAudio: verdict, ...lost }
     },
@@ -79,7 +82,8 @@ export function createRendererCapture() {
       if (!system && !mic && !details?.notes.length) {
         throw new Error('Kelo: recording failed — no audio captured')
       }
-      return bridge.persistRecording({ system, mic, details })
+      const startsSec = { system: taken.system?.startSec(), mic: taken.mic?.startSec() }
+      return bridge.persistRecording({ system, mic, details: details && { ...details, startsSec } })
     },
 
     pause(): void {

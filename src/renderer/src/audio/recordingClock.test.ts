@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createCaptureTime } from './captureTime.ts'
 import {
+  followTime,
   getElapsedSec,
   getRecordingPauses,
   pauseTicking,
@@ -13,6 +15,7 @@ beforeEach(() => void vi.useFakeTimers())
 afterEach(() => {
   pauseTicking()
   resetElapsedSec()
+  followTime(() => performance.now())
   vi.useRealTimers()
 })
 
@@ -31,6 +34,27 @@ test('leaves pauses out, however often it is told to pause or resume', () => {
 
   expect([getElapsedSec(), vi.getTimerCount()]).toEqual([8, 1])
   expect(getRecordingPauses()).toEqual([{ atActiveMs: 5000, durationMs: 2000 }])
+})
+
+test('leaves out a sleep, and loses nothing while the page is throttled', () => {
+  const ticking = performance.now.bind(performance)
+  let jumpMs = 0
+  vi.spyOn(performance, 'now').mockImplementation(() => ticking() + jumpMs)
+  const stats = { deliveredFramesDuration: 500 }
+  const silentLoopback = { stats: { deliveredFramesDuration: 0 } }
+  followTime(createCaptureTime([silentLoopback, { stats }] as MediaStreamTrack[]))
+
+  resumeTicking()
+  pass(1)
+  jumpMs += 60_000
+  stats.deliveredFramesDuration += 61_000
+  expect(getElapsedSec()).toBe(61)
+
+  jumpMs += 5 * 3_600_000
+  stats.deliveredFramesDuration += 40
+  expect(getElapsedSec()).toBe(61)
+  pass(2)
+  expect(getElapsedSec()).toBe(63)
 })
 
 test('a reset keeps a running clock running, and forgets an open pause', () => {

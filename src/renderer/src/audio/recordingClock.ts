@@ -1,5 +1,5 @@
-// How long the recording has run, pauses left out, which is also a position in its audio. The
-// timer only redraws and never counts, so a hidden window that throttles it loses no time.
+// How long the recording has run, pauses and sleep left out, which is also a position in its audio.
+// The timer only redraws and never counts, so a hidden window that throttles it loses no time.
 
 import { useSyncExternalStore } from 'react'
 import { createListeners } from '../../../shared/listeners.ts'
@@ -12,6 +12,7 @@ interface RecordingPauseSpan {
 }
 
 const listeners = createListeners()
+let now = () => performance.now()
 let bankedMs = 0
 let running: { since: number; timer: ReturnType<typeof setInterval> } | null = null
 let pausedAt: number | null = null
@@ -25,9 +26,14 @@ function refresh(): void {
   listeners.emit()
 }
 
+/** Has the clock go by this time from the next reset on. It must not be running. */
+export function followTime(time: () => number): void {
+  now = time
+}
+
 /** The true value at this moment. A view uses `useRecordingElapsedSec`. */
 export function getElapsedSec(): number {
-  const runningMs = running ? performance.now() - running.since : 0
+  const runningMs = running ? now() - running.since : 0
   return Math.floor((bankedMs + runningMs) / 1000)
 }
 
@@ -39,7 +45,7 @@ export function getRecordingPauses(): readonly RecordingPauseSpan[] {
 /** Back to zero; a running clock keeps running. */
 export function resetElapsedSec(): void {
   bankedMs = 0
-  if (running) running.since = performance.now()
+  if (running) running.since = now()
   pausedAt = null
   pauses = []
   shownSec = 0
@@ -48,15 +54,17 @@ export function resetElapsedSec(): void {
 
 export function resumeTicking(): void {
   if (running) return
-  const now = performance.now()
-  if (pausedAt !== null) pauses = [...pauses, { atActiveMs: bankedMs, durationMs: now - pausedAt }]
+  const since = now()
+  if (pausedAt !== null) {
+    pauses = [...pauses, { atActiveMs: bankedMs, durationMs: since - pausedAt }]
+  }
   pausedAt = null
-  running = { since: now, timer: setInterval(refresh, REDRAW_MS) }
+  running = { since, timer: setInterval(refresh, REDRAW_MS) }
 }
 
 export function pauseTicking(): void {
   if (!running) return
-  pausedAt = performance.now()
+  pausedAt = now()
   bankedMs += pausedAt - running.since
   clearInterval(running.timer)
   running = null

@@ -1,3 +1,4 @@
+import { deliveredMs } from './captureTime.ts'
 import { stopTracks } from './systemAudio.ts'
 
 const FORMATS = ['audio/webm;codecs=opus', 'audio/webm']
@@ -5,8 +6,14 @@ const CHUNK_MS = 1000
 
 /** One source being recorded into memory. Both ways of ending it release the source. */
 export interface TrackRecorder {
+  tracks: MediaStreamTrack[]
   /** Resolves if the source or the recorder ends before it is told to, as with a lost device. */
   lost: Promise<void>
+  /**
+   * How long after the start it began, pauses left out. Its own times count from its first sound,
+   * and the loopback of Windows may have none to give for a long while.
+   */
+  startSec(): number
   pause(): void
   resume(): void
   /** The whole track, which is empty when the source never delivered anything. */
@@ -34,12 +41,24 @@ function startRecorder(source: MediaStream, onChunk: (chunk: Blob) => void): Med
 export function recordStream(source: MediaStream): TrackRecorder {
   const chunks: Blob[] = []
   const recorder = startRecorder(source, (chunk) => chunks.push(chunk))
+  const tracks = source.getAudioTracks()
   let isWanted = true
   const lost = new Promise<void>((resolve) => {
     const onEnd = () => isWanted && resolve()
     recorder.addEventListener('stop', onEnd)
     // Chromium's recorder goes on without a word when its source has died.
-    for (const track of source.getAudioTracks()) track.addEventListener('ended', onEnd)
+    for (const track of tracks) track.addEventListener('ended', onEnd)
+  })
+
+  const soundMs = () => Math.max(0, ...tracks.map(deliveredMs))
+  let zeroAt = performance.now()
+  let pausedAt = zeroAt
+  let unrecordedMs = soundMs()
+  let startSec: number | undefined
+  // It comes with the first sound. A busy page hears of that late, but the sound has been counted.
+  recorder.addEventListener('start', () => {
+    const recordedMs = soundMs() - unrecordedMs
+    startSec = Math.max(0, performance.now() - zeroAt - recordedMs) / 1000
   })
 
   /** The last chunk arrives just before the stop event. */
@@ -51,12 +70,19 @@ export function recordStream(source: MediaStream): TrackRecorder {
   }
 
   return {
+    tracks,
     lost,
+    startSec: () => startSec ?? 0,
     pause() {
-      if (recorder.state === 'recording') recorder.pause()
+      if (recorder.state !== 'recording') return
+      recorder.pause()
+      pausedAt = performance.now()
     },
     resume() {
-      if (recorder.state === 'paused') recorder.resume()
+      if (recorder.state !== 'paused') return
+      recorder.resume()
+      zeroAt += performance.now() - pausedAt
+      if (startSec === undefined) unrecordedMs = soundMs()
     },
     async stop() {
       isWanted = false
