@@ -5,6 +5,7 @@ import { pageObjects, push } from '../../../../../test/support/page/fakePage.ts'
 import { startRecordingApp } from '../../../../../test/support/page/recordingApp.ts'
 import { settle } from '../../../../../test/support/page/startApp.tsx'
 import { playback } from '../../lib/playback/playback.ts'
+import { allJobs } from '../jobs/slots.ts'
 
 type MeetingSound = 'granted' | 'denied' | 'unknown'
 
@@ -103,6 +104,28 @@ describe('access', () => {
       expect(state()).toMatchObject({ recording: { phase: 'recording' }, importJob: null })
     },
   )
+
+  test('a lost microphone is told of the recording that it was lost in, and of no other', async () => {
+    const lost = Promise.withResolvers<void>()
+    const startCapture = async () => ({ startedAt: 0, micLost: lost.promise })
+    const { actions, kelo, record, state, stopRecording } = await startRecordingApp({
+      api: { startCapture },
+    })
+    kelo.startCapture.mockResolvedValueOnce({ startedAt: 0, micLost: Promise.resolve() })
+    await record()
+    expect(state().importJob?.message).toMatch(/^Микрофон отключился посреди записи\. /)
+    actions.cancelRecording()
+    expect(state().importJob).toBeNull()
+
+    await record()
+    lost.resolve()
+    await settle()
+    await stopRecording()
+    await record()
+    expect(allJobs(state()).map(({ message }) => message)).toContainEqual(
+      expect.stringMatching(/^Микрофон отключился посреди записи, начатой в \d\d:\d\d\. /),
+    )
+  })
 
   test('unknown meeting sound holds the tray back, but not the window', async () => {
     const { kelo, record, state, events } = await startWithAccess('granted', 'unknown')

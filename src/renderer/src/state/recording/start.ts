@@ -1,5 +1,6 @@
 import { errorName } from '../../../../shared/errors.ts'
 import { createGeneration, type IsCurrent } from '../../../../shared/generation.ts'
+import { clockTime } from '../../../../shared/time.ts'
 import { resetElapsedSec } from '../../audio/recordingClock.ts'
 import { i18n } from '../../i18n/i18n.ts'
 import { logFailure } from '../../lib/errors/logFailure.ts'
@@ -33,7 +34,7 @@ export interface RecordingStart {
 }
 
 export interface StartDeps extends ModuleDeps {
-  jobs: Pick<Jobs, 'requireCapacity' | 'add' | 'drop'>
+  jobs: Pick<Jobs, 'requireCapacity' | 'add' | 'replace' | 'drop'>
   models: Pick<Models, 'requireModels'>
   playback: Pick<PlaybackController, 'setCaptureBlocked'>
 }
@@ -79,9 +80,25 @@ export function createRecordingStart(deps: StartDeps) {
     )
   }
 
-  /** The clock and the other track go on, so nothing else would tell. */
-  function warnOfLostTrack(text: 'recording:micLost' | 'recording:systemLost'): void {
-    jobs.add(lostAudioCard(store.get().recording.title, i18n.t(text)))
+  /**
+   * The clock and the other track go on, so nothing else would tell. Once the recording is over, the
+   * card says which one it was, or the next would seem to be at fault.
+   */
+  function warnOfLostTrack(source: 'mic' | 'system'): void {
+    const time = clockTime(new Date(latest?.startedAtMs ?? Date.now()))
+    const card = lostAudioCard(store.get().recording.title, i18n.t(`recording:${source}Lost`))
+    jobs.add(card)
+
+    const stopWatching = store.watch(
+      ({ recording }) => recording.phase,
+      (phase) => {
+        if (isCapturing(phase)) return
+        stopWatching()
+        if (phase === 'idle') return jobs.drop(card)
+        const { title } = store.get().recording
+        jobs.replace(card, lostAudioCard(title, i18n.t(`recording:${source}LostIn`, { time })))
+      },
+    )
   }
 
   async function startCapture(source: 'window' | 'tray'): Promise<boolean> {
@@ -91,8 +108,8 @@ export function createRecordingStart(deps: StartDeps) {
       if (source === 'window' && !(await access.precheckMicrophone())) return false
       const { systemAudio, micLost, systemLost } = await kelo.startCapture('system+mic')
       access.reportIfUnknown(systemAudio)
-      void micLost?.then(() => warnOfLostTrack('recording:micLost'))
-      void systemLost?.then(() => warnOfLostTrack('recording:systemLost'))
+      void micLost?.then(() => warnOfLostTrack('mic'))
+      void systemLost?.then(() => warnOfLostTrack('system'))
       return true
     } catch (error) {
       if (access.explainRefusal(error)) return false
