@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test'
 import { expect, test } from '../../gallery/fixture.ts'
+import { pressKeys } from '../support/controls.ts'
 import {
   caretAfter,
   HOSTILE_HTML,
@@ -124,6 +125,51 @@ test('running text keeps its segments through Enter, Backspace and a paste', asy
       { ...HELLO, text: 'Привет всем!\n\nНачнём', ai: false },
       { ...YES, text: 'Ну Да, **раз**', ai: false },
       { ...YES, id: NEW_ID, text: 'два', ai: false },
+    ],
+  ])
+})
+
+test('turns that are moved keep their speakers and times, but come to another meeting as text', async ({
+  page,
+  gallery,
+}) => {
+  const bye = { ...HELLO, id: 'g3', tc: '00:40', text: 'Пока' }
+  await seed(page, [HELLO, YES, bye])
+  await gallery.open('transcript')
+  const editor = editorOf(page)
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  const saves = () => gallery.reported('save first')
+  const keys = (...names: string[]) => pressKeys(page, ...names)
+
+  await editor.focus()
+  await keys('ControlOrMeta+a', 'ControlOrMeta+x', 'ControlOrMeta+v')
+  await expect(editor).toContainText('Пока')
+  await caretAfter(editor, 'Привет')
+  await keys('Shift+ArrowDown', 'Shift+ArrowDown', 'ControlOrMeta+x', 'ControlOrMeta+v')
+  await expect(editor).toContainText('Пока')
+  await editor.blur()
+  expect(await saves()).toEqual([])
+
+  await caretAfter(editor, 'всем')
+  await keys('ArrowRight', 'Shift+ControlOrMeta+End', 'ControlOrMeta+x')
+  await caretAfter(editor, 'Привет')
+  await keys('ControlOrMeta+v')
+  await editor.blur()
+  expect((await saves()).at(-1)).toEqual([
+    { ...HELLO, text: 'Привет', ai: false },
+    YES,
+    bye,
+    { ...HELLO, id: NEW_ID, text: ' всем', ai: false },
+  ])
+
+  await owner(page, 'Other meeting')
+  await caretAfter(editor, 'Another meeting')
+  await keys('ControlOrMeta+v')
+  await editor.blur()
+  expect(await gallery.reported('save second')).toMatchObject([
+    [
+      { speakerId: 's1', text: 'Another meetingДа' },
+      { speakerId: 's1', text: 'Пока' },
     ],
   ])
 })

@@ -87,6 +87,7 @@ export function Section() {
           variant={variant}
           readOnly={readOnly}
           segments={owner.content}
+          textId={owner.key}
           defaultSpeakerId="s1"
           endSec={600}
           speakerName={(id) => speaker(id)?.name ?? '-'}

@@ -23,6 +23,7 @@ function show(props: Props = {}) {
         ref={ref}
         variant="speaker"
         segments={SEGMENTS}
+        textId="text"
         defaultSpeakerId="s1"
         speakerName={(id) => id}
         onCommit={onCommit}

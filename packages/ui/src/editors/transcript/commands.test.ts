@@ -6,7 +6,7 @@ import { plainExtensions } from './extensions.ts'
 import { groupRuns, identifyRuns } from './runs.ts'
 import { createSegmentCodec, type Segments } from './segments.ts'
 
-const schema = getSchema(plainExtensions('note'))
+const schema = getSchema(plainExtensions('note', () => 'text'))
 
 /** Turns are written "id speaker timecode text"; "|" marks the caret, or both ends of a range. */
 function run(command: Command, turns: string[]): string[] | false {

@@ -6,12 +6,10 @@ import { keymap } from '@tiptap/pm/keymap'
 import { Plugin } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import { inlineExtensions } from '../markdown/marks.ts'
+import { copiedAttribute, turnClipboard } from './clipboard.ts'
 import { crossGap, glueBackward, splitTurn } from './commands.ts'
 import { identifyRuns, turnOf } from './runs.ts'
 import { type Labels, labelNodeView, plainNodeView } from './views.ts'
-
-/** Neither written into HTML nor read from it, so that pasted text cannot pose as another turn. */
-const turnAttribute = { default: null, rendered: false, parseHTML: () => null }
 
 const identifiedRuns = () =>
   new Plugin({
@@ -23,12 +21,18 @@ const identifiedRuns = () =>
     },
   })
 
-const TurnParagraph = Paragraph.extend({
-  addAttributes: () => ({ segmentId: turnAttribute, speakerId: turnAttribute, tc: turnAttribute }),
-  // The toolkit's "make this a paragraph" shortcut has nothing to do here.
-  addKeyboardShortcuts: () => ({}),
-  addProseMirrorPlugins: () => [identifiedRuns()],
-})
+/** `textId` names the text, see `TranscriptOptions`. */
+const turnParagraph = (textId: () => string) =>
+  Paragraph.extend({
+    addAttributes: () => ({
+      segmentId: copiedAttribute('segmentId', textId),
+      speakerId: copiedAttribute('speakerId', textId),
+      tc: copiedAttribute('tc', textId),
+    }),
+    // The toolkit's "make this a paragraph" shortcut has nothing to do here.
+    addKeyboardShortcuts: () => ({}),
+    addProseMirrorPlugins: () => [identifiedRuns(), turnClipboard()],
+  })
 
 const common: Extensions = [Document, ...inlineExtensions, UndoRedo, Dropcursor]
 
@@ -46,13 +50,17 @@ const ArrowsAcrossGaps = Extension.create({
     ),
 })
 
-export function plainExtensions(variant: 'plain' | 'note', isPlainText = false): Extensions {
+export function plainExtensions(
+  variant: 'plain' | 'note',
+  textId: () => string,
+  isPlainText = false,
+): Extensions {
   const addNodeView =
     (): NodeViewRenderer =>
     ({ node }) =>
       plainNodeView(node, variant === 'plain')
   const inline = isPlainText ? common.filter(({ type }) => type !== 'mark') : common
-  return [...inline, TurnParagraph.extend({ addNodeView }), ArrowsAcrossGaps]
+  return [...inline, turnParagraph(textId).extend({ addNodeView }), ArrowsAcrossGaps]
 }
 
 function activeLine(editor: Editor): Plugin {
@@ -67,7 +75,11 @@ function activeLine(editor: Editor): Plugin {
   })
 }
 
-export function speakerExtensions(labels: Labels, endSec: () => number | undefined): Extensions {
+export function speakerExtensions(
+  labels: Labels,
+  textId: () => string,
+  endSec: () => number | undefined,
+): Extensions {
   const TurnEditing = Extension.create({
     name: 'turnEditing',
     addProseMirrorPlugins() {
@@ -81,7 +93,7 @@ export function speakerExtensions(labels: Labels, endSec: () => number | undefin
 
   return [
     ...common,
-    TurnParagraph.extend({
+    turnParagraph(textId).extend({
       addNodeView:
         () =>
         ({ node, view }) =>

@@ -5,7 +5,7 @@ import { expect, test } from 'vitest'
 import { plainExtensions } from './extensions.ts'
 import { readParagraphs, writeParagraphs } from './markdown.ts'
 
-const schema = getSchema(plainExtensions('note'))
+const schema = getSchema(plainExtensions('note', () => 'text'))
 const shown = (text: string) =>
   readParagraphs(schema, text)
     .map((content) => content.textBetween(0, content.size, '', '\n'))

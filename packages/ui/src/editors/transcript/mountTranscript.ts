@@ -18,6 +18,11 @@ import type { LabelOptions, Labels } from './views.ts'
 export interface TranscriptOptions extends LabelOptions {
   /** The stored transcript. A new list is shown as soon as no edit would be lost by that. */
   segments: Segments
+  /**
+   * Differs from the id of any other text, also of one that replaces this one with other speakers.
+   * Turns that are copied keep their speakers and times only within one text.
+   */
+  textId: string
   /** An edit that an earlier editor could not save. Read once, shown, and sent at the next commit. */
   draft?: Segments | undefined
   variant: 'speaker' | 'plain' | 'note'
@@ -66,11 +71,12 @@ export function mountTranscript(
   const fence = isPlainText ? PLAIN_TEXT : undefined
   const bySpeakers = variant === 'speaker'
   const labels: Labels = { options, redraws: new Set() }
+  const textId = () => options().textId
   const editor = createRichEditor({
     host,
     extensions: bySpeakers
-      ? speakerExtensions(labels, () => options().endSec)
-      : plainExtensions(variant, isPlainText),
+      ? speakerExtensions(labels, textId, () => options().endSec)
+      : plainExtensions(variant, textId, isPlainText),
     editable: !options().readOnly,
     attributes: { spellcheck: 'false' },
     readPastedText: (schema, text) => readPastedText(schema, text, fence),

@@ -41,6 +41,7 @@ export function useTranscriptEditing(meeting: Meeting) {
 
     editorProps: {
       segments: meeting.segments,
+      textId: draft.editorKey,
       draft: draft.content,
       defaultSpeakerId: meeting.speakers[0]?.id ?? '',
       shouldCommitOnUnmount: isStillTheText,
