@@ -5,6 +5,13 @@ const RIFF_HEADER_BYTES = 8
 const RIFF_SLACK_BYTES = 1024
 const OGG_HEADER_BYTES = 27
 const OGG_PAGE_MAX_BYTES = 65_307
+const MP3_TAIL_BYTES = 16_384
+/** In kilobits a second. The second row is that of the lower sampling rates. */
+const MP3_BITRATES = [
+  [0, 32, 40, 48, 56, 64, 80, 96, 112, 128, 160, 192, 224, 256, 320],
+  [0, 8, 16, 24, 32, 40, 48, 56, 64, 80, 96, 112, 128, 144, 160],
+] as const
+const MP3_SAMPLE_RATES = [44_100, 48_000, 32_000]
 
 async function readAt(file: FileHandle, position: number, length: number): Promise<Buffer> {
   const { buffer, bytesRead } = await file.read(Buffer.alloc(length), 0, length, position)
@@ -36,10 +43,41 @@ async function isOggCutOff(file: FileHandle, fileSize: number): Promise<boolean>
   return pageEnd > page.length
 }
 
-/** Whether a RIFF or Ogg file ends before it should. FFmpeg reads such a file without a word. */
+/** The length of the MP3 frame that begins at `offset`, or 0 where none does. */
+function mp3FrameBytes(bytes: Buffer, offset: number): number {
+  if (offset + 4 > bytes.length) return 0
+  const header = bytes.readUInt32BE(offset)
+  const bits = (from: number, count: number) => (header >>> from) & (2 ** count - 1)
+  const version = bits(19, 2)
+  const isFrame = bits(21, 11) === 0x7ff && version !== 1 && bits(17, 2) === 1
+  const halvings = [2, 0, 1, 0][version] ?? 0
+  const sampleRate = (MP3_SAMPLE_RATES[bits(10, 2)] ?? 0) >> halvings
+  const bitrate = MP3_BITRATES[version === 3 ? 0 : 1][bits(12, 4)] ?? 0
+  if (!isFrame || !sampleRate || !bitrate) return 0
+  return Math.floor(((version === 3 ? 144_000 : 72_000) * bitrate) / sampleRate) + bits(9, 1)
+}
+
+async function isMp3CutOff(file: FileHandle, fileSize: number): Promise<boolean> {
+  const tail = await readAt(file, Math.max(0, fileSize - MP3_TAIL_BYTES), MP3_TAIL_BYTES)
+  for (let start = 0; start < tail.length; start += 1) {
+    let frames = 0
+    let end = start
+    for (let length = mp3FrameBytes(tail, end); length > 0; length = mp3FrameBytes(tail, end)) {
+      frames += 1
+      end += length
+    }
+    // So many in a row are no coincidence. Tags may follow the last one.
+    if (frames > 3) return end > tail.length
+  }
+  return false
+}
+
+/** Whether a file ends before it should, in the formats that FFmpeg then reads without a word. */
 export async function isCutOff(file: FileHandle): Promise<boolean> {
   const { size } = await file.stat()
-  const format = (await readAt(file, 0, 4)).toString('latin1')
+  const head = await readAt(file, 0, 4)
+  const format = head.toString('latin1')
   if (format === 'RIFF') return isRiffCutOff(file, size)
-  return format === 'OggS' && isOggCutOff(file, size)
+  if (format === 'OggS') return isOggCutOff(file, size)
+  return (format.startsWith('ID3') || mp3FrameBytes(head, 0) > 0) && isMp3CutOff(file, size)
 }

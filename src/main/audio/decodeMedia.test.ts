@@ -27,11 +27,20 @@ test('takes the sound of a video at 16 kHz', async () => {
   expect([sampleRate, Math.round(length / sampleRate)]).toEqual([16_000, 2])
 })
 
-test.each(['wav', 'mp3', 'm4a', 'aac', 'ogg', 'flac', 'webm', 'avi'])(
+test.each([
+  ['wav'],
+  ['mp3'],
+  ['mp3', '-write_xing', '0'],
+  ['m4a', '-movflags', 'faststart'],
+  ['aac'],
+  ['ogg'],
+  ['flac'],
+  ['webm'],
+  ['avi'],
+])(
   'keeps what an incomplete copy in %s holds, and says that it is one',
-  async (format) => {
+  async (format, ...options) => {
     const { video, output, decode } = setUp()
-    const options = format === 'm4a' ? ['-movflags', 'faststart'] : []
     const copy = writeMedia(video.replace('mp4', format), speechWav(SAMPLE_SCRIPT), options)
     expect(await decode(copy)).toEqual({ endedEarly: false })
 
@@ -46,6 +55,9 @@ function damaged(video: string): string {
   return video
 }
 
+const emptySound = (video: string) =>
+  writeMedia(video, SOUND, ['-c:a', 'aac', '-bsf:a', 'noise=drop=1'])
+
 /** A playlist of another file of the user. */
 function playlist(video: string): string {
   const other = writeMedia(`${video}.aac`, SOUND)
@@ -58,6 +70,7 @@ function playlist(video: string): string {
 
 test.each<[string, (video: string) => string, RegExp]>([
   ['a video without sound', writeVideo, /^В файле нет звуковой дорожки$/],
+  ['a video whose sound is empty', emptySound, /^В файле нет звуковой дорожки$/],
   ['a damaged file', damaged, /^ffmpeg exited \d+: /],
   ['a playlist', playlist, /not on whitelist/],
   ['a missing file', (video) => video, /ENOENT/],

@@ -15,6 +15,8 @@ export function importsTempDir(systemTempDir: string): string {
 const SELF_CONTAINED =
   'aac,ac3,aiff,amr,asf,au,avi,caf,eac3,flac,flv,loas,matroska,mov,mp3,mpeg,mpegts,ogg,w64,wav'
 
+const NO_SOUND = 'В файле нет звуковой дорожки'
+
 /** FFmpeg reports these and still ends as if all were well. */
 const ENDED_EARLY =
   /partial file|File ended prematurely|Input\/output error|Error during demuxing|\[aac @ .*Packet corrupt/
@@ -51,16 +53,17 @@ async function decode(request: DecodeRequest, file: fs.promises.FileHandle): Pro
   const nothing = ['-map_metadata', '-1', '-map_chapters', '-1', '-f', 'ffmetadata', '-y', 'pipe:']
   const describe = ['-hide_banner', '-loglevel', 'info', ...input, ...nothing]
   const { tracks, statedSec = 0 } = readSound(await runFfmpeg(ffmpeg, describe, signal))
-  if (tracks.length === 0) throw new Error('В файле нет звуковой дорожки')
+  if (tracks.length === 0) throw new Error(NO_SOUND)
 
   const mix = [...tracks.flatMap(() => input), '-filter_complex', mixOfTracks(tracks), '-vn']
   const wav = [...SPEECH_FORMAT_ARGS, '-c:a', 'pcm_s16le', '-y', output]
   const report = await runFfmpeg(ffmpeg, ['-loglevel', 'warning', ...mix, ...wav], signal)
 
-  const missingSec = statedSec - (wavDurationSec(output) ?? 0)
+  const soundSec = wavDurationSec(output)
+  if (soundSec === null) throw new Error(NO_SOUND)
   const endedEarly =
     ENDED_EARLY.test(report) ||
-    missingSec > LENGTH_SLACK_SEC ||
+    statedSec - soundSec > LENGTH_SLACK_SEC ||
     // A file that can no longer be read has lost its drive.
     (await isCutOff(file).catch(() => true))
   return { endedEarly }
