@@ -1,6 +1,6 @@
 import { DAY_MS } from '../../../shared/time.ts'
 import type { RawVEvent } from './parse.ts'
-import type { IcsDateValue } from './values.ts'
+import { type IcsDateValue, parseIcsDateToken } from './values.ts'
 import { type FindZone, UTC, type Zone } from './zones.ts'
 
 /** Milliseconds since the epoch. The end is not part of it. */
@@ -8,6 +8,9 @@ export interface Span {
   start: number
   end: number
 }
+
+/** Further than any zone's wall clock is from another's. */
+export const ZONE_MARGIN_MS = 2 * DAY_MS
 
 export const overlaps = (a: Span, b: Span) => a.end > b.start && a.start < b.end
 
@@ -40,4 +43,16 @@ export function spanOf({ dtstart, dtend, durationMs = 0 }: RawVEvent, findZone: 
   const start = instantOf(dtstart, findZone)
   const end = dtend ? instantOf(dtend, findZone) : start + durationMs
   return { start, end: dtstart.isDate && end <= start ? start + DAY_MS : end }
+}
+
+/** False for an event that the digits of its dates alone keep out of a window, read or not. */
+export function mayTouch(event: RawVEvent, window: Span): boolean {
+  const { dtstart, dtend, durationMs = 0, rrule } = event
+  const roughly = ({ year, month, day }: IcsDateValue) => Date.UTC(year, month - 1, day)
+  const start = roughly(dtstart)
+  const length = Math.max((dtend && roughly(dtend) - start) || 0, durationMs)
+  const [, until] = /UNTIL=(\d{8})/i.exec(rrule ?? '') ?? []
+  const lastOfSeries = until ? roughly(parseIcsDateToken(until)) : Infinity
+  const end = (rrule ? lastOfSeries : start) + length
+  return !(end < window.start - ZONE_MARGIN_MS || start > window.end + ZONE_MARGIN_MS)
 }

@@ -89,6 +89,25 @@ describe('series', () => {
     expect(await startsOf([event(SUNDAYS + rest)])).toBe(expected)
   })
 
+  test.each([
+    ['DTSTART:19610512 | RRULE:FREQ=YEARLY', '05-12 00:00'],
+    ['DTSTART:16040512 | RRULE:FREQ=YEARLY;BYMONTH=5;BYMONTHDAY=12', '05-12 00:00'],
+    ['DTSTART:19411127 | RRULE:FREQ=YEARLY;BYMONTH=11;BYDAY=4TH', '11-26 00:00'],
+    ['DTSTART:20210101 | RRULE:FREQ=YEARLY;BYWEEKNO=53', '01-01 00:00'],
+  ])('a day that returns every year shows, since whenever it does: %s', async (lines, expected) => {
+    expect(await startsOf([event(lines)])).toBe(expected)
+  })
+
+  test('counts the first instance of a week that began in the old year', async () => {
+    const window = { windowStartUtc: '2020-12-01', windowEndUtc: '2040-01-01' }
+    const series = event('DTSTART:20210101 | RRULE:FREQ=YEARLY;BYWEEKNO=52,53;COUNT=2')
+    const { occurrences } = await expand([series], window)
+    expect(occurrences.map(({ startUtc }) => startUtc.slice(0, 10))).toEqual([
+      '2021-01-01',
+      '2021-12-31',
+    ])
+  })
+
   test('a series in UTC expands with an UNTIL that lacks its Z', async () => {
     const series = event('DTSTART:20260310T100000Z | RRULE:FREQ=DAILY;UNTIL=20260311T100000')
     expect(await startsOf([series])).toBe('03-10 10:00, 03-11 10:00')
@@ -190,7 +209,8 @@ describe('hostile calendars', () => {
     'RRULE:FREQ=WEEKLY;BYDAY=XX',
     'RRULE:FREQ=DAILY;COUNT=1;BYHOUR=1,2,3,4,5;BYMINUTE=1,2,3,4,5',
     'RRULE:FREQ=DAILY RRULE:FREQ=SECONDLY;COUNT=9',
-    'RRULE:FREQ=YEARLY | DTSTART:20150310',
+    'RRULE:FREQ=WEEKLY | DTSTART:20150310',
+    'RRULE:FREQ=WEEKLY;COUNT=9999 | DTSTART:20150310',
     'DTSTART;TZID=Mars/Olympus:20260310T100000',
     'DTSTART:20260230T100000Z',
     'DTSTART:20260310T250000Z | RRULE:FREQ=DAILY',
@@ -200,6 +220,49 @@ describe('hostile calendars', () => {
       occurrences: [{ eventId: 'single' }],
       truncated: true,
     })
+  })
+
+  test.each([
+    'DTSTART;TZID=Mars/Olympus:20190310T100000',
+    'DTSTART:20190230T100000Z',
+    'DTSTART:20150310 | RRULE:FREQ=DAILY;UNTIL=20150401',
+    'DTSTART:20150310 | RRULE:FREQ=WEEKLY;BYDAY=TU;COUNT=10',
+    'DTSTART;TZID=Mars/Olympus:20150310T100000 | RRULE:FREQ=WEEKLY;COUNT=10',
+    'DTSTART:20150310T100000Z | RRULE:FREQ=HOURLY;UNTIL=20150311T100000Z',
+  ])('takes an event that is long over for no loss: %s', async (lines) => {
+    expect(await expand([event(lines), single])).toMatchObject({
+      occurrences: [{ eventId: 'single' }],
+      truncated: false,
+    })
+  })
+
+  test('a bad override or exclusion costs itself alone', async () => {
+    const { occurrences, truncated } = await expand([
+      event(
+        `DTSTART;${BERLIN}:20260322T100000 | RRULE:FREQ=WEEKLY;COUNT=3 | EXDATE:2026,20260231T100000,20260329T100000`,
+      ),
+      event('RECURRENCE-ID;TZID=Mars/Olympus:20190310T100000 | DTSTART:20190310T100000Z'),
+    ])
+    expect(occurrences.map(({ startUtc }) => short(startUtc))).toEqual([
+      '03-22 09:00',
+      '04-05 08:00',
+    ])
+    expect(truncated).toBe(false)
+  })
+
+  test('no texts or attendees, however often they are repeated, fill the disk', async () => {
+    const bulky = (uid: number) =>
+      anEvent({
+        uid: `${uid}`,
+        start: '2026-03-01T10:00:00Z',
+        description: 'я'.repeat(5000),
+        lines: ['RRULE:FREQ=DAILY;COUNT=1000'],
+      })
+    const { occurrences, truncated } = await expand(upTo(25).map(bulky), {
+      windowEndUtc: '2033-01-01',
+    })
+    expect(JSON.stringify(occurrences).length).toBeLessThan(51_000_000)
+    expect(truncated).toBe(true)
   })
 
   const crowd = upTo(500).map((index) => ({ email: `${index}@example.com`, name: 'n'.repeat(300) }))

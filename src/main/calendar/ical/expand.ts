@@ -1,15 +1,15 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
-import { overlaps, type Span, spanOf } from './eventTimes.ts'
+import { mayTouch, overlaps, type Span, spanOf, ZONE_MARGIN_MS } from './eventTimes.ts'
 import { type Occurrence, toOccurrences } from './occurrence.ts'
 import type { RawVEvent } from './parse.ts'
 import { expandSeries, type Instance } from './series.ts'
-import { createZoneFinder, type FindZone } from './zones.ts'
+import { createZoneFinder, type FindZone, UTC } from './zones.ts'
 
 const MAX_EVENTS_PER_FEED = 20_000
 const MAX_OCCURRENCES_PER_SERIES = 2000
 const MAX_OCCURRENCES_PER_SYNC = 50_000
-/** Every instance of a series is cached with its own copy of the attendees. */
-const MAX_ATTENDEE_CHARS_PER_SYNC = 50_000_000
+/** Every instance of a series is cached with its own copy of the texts and the attendees. */
+const MAX_CHARS_PER_SYNC = 50_000_000
 const SERIES_TIME_BUDGET_MS = 10_000
 
 /** ISO instants. The end is not part of the window. */
@@ -20,7 +20,7 @@ export interface TimeWindow {
 
 export interface ExpandResult {
   occurrences: Occurrence[]
-  /** Something was left out, because of a cap or because it could not be understood. */
+  /** What was left out may lie in the window: a cap cut it off, or it could not be understood. */
   truncated: boolean
 }
 
@@ -34,6 +34,8 @@ interface Expansion {
   instances: Instance[]
   truncated: boolean
 }
+
+type Expand = (findZone: FindZone, window: Span) => Expansion
 
 const SKIPPED: Expansion = { instances: [], truncated: true }
 
@@ -52,22 +54,52 @@ export async function groupAndExpand(
   const deadline = now() + SERIES_TIME_BUDGET_MS
   const findZone = createZoneFinder()
   const occurrences: Occurrence[] = []
-  let truncated = events.length > MAX_EVENTS_PER_FEED
-  let attendeeChars = 0
+  // A single event of years ago must not take the place of one that can be shown.
+  const relevant = events.filter(
+    (event) => event.rrule || event.recurrenceId || mayTouch(event, window),
+  )
+  let truncated = relevant.length > MAX_EVENTS_PER_FEED
+  let chars = 0
+
+  /** An unusable rule, an unknown zone or an impossible date costs one event, not the calendar. */
+  function orSkipped(event: RawVEvent, expand: Expand): Expansion {
+    try {
+      return expand(findZone, window)
+    } catch {
+      return {
+        instances: [],
+        truncated: mayTouch(event, window) && mayTouchInSomeZone(expand, window),
+      }
+    }
+  }
 
   function expandGroup(group: RawVEvent[]): Expansion[] {
     const master = group.find(isMaster)
-    if (!master) return group.map((event) => expandSingle(event, findZone))
+    if (!master) {
+      return group.map((event) =>
+        orSkipped(event, (zones) => ({
+          instances: [{ event, ...spanOf(event, zones) }],
+          truncated: false,
+        })),
+      )
+    }
     if (isCancelled(master)) return []
     if (now() >= deadline) return [SKIPPED]
 
     const overrides = group.filter((event) => event.recurrenceId)
     const room = MAX_OCCURRENCES_PER_SYNC - occurrences.length
     const budget = Math.min(MAX_OCCURRENCES_PER_SERIES, room)
-    return [orSkipped(() => expandSeries({ master, overrides }, { window, budget, findZone }))]
+    return [
+      orSkipped(master, (zones, span) =>
+        expandSeries({ master, overrides }, { window: span, budget, findZone: zones }),
+      ),
+    ]
   }
 
-  for (const [uid, group] of Map.groupBy(events.slice(0, MAX_EVENTS_PER_FEED), ({ uid }) => uid)) {
+  for (const [uid, group] of Map.groupBy(
+    relevant.slice(0, MAX_EVENTS_PER_FEED),
+    ({ uid }) => uid,
+  )) {
     if (occurrences.length >= MAX_OCCURRENCES_PER_SYNC) return { occurrences, truncated: true }
     await nextTurn()
 
@@ -78,23 +110,20 @@ export async function groupAndExpand(
       .filter((instance) => !isCancelled(instance.event) && overlaps(instance, window))
 
     for (const occurrence of toOccurrences(uid, listed, selfEmail)) {
-      attendeeChars += JSON.stringify(occurrence.attendees).length
-      if (attendeeChars > MAX_ATTENDEE_CHARS_PER_SYNC) return { occurrences, truncated: true }
+      chars += JSON.stringify(occurrence).length
+      if (chars > MAX_CHARS_PER_SYNC) return { occurrences, truncated: true }
       occurrences.push(occurrence)
     }
   }
   return { occurrences, truncated }
 }
 
-function expandSingle(event: RawVEvent, findZone: FindZone): Expansion {
-  return orSkipped(() => ({ instances: [{ event, ...spanOf(event, findZone) }], truncated: false }))
-}
-
-function orSkipped(expand: () => Expansion): Expansion {
+/** Most of what cannot be read has only an unknown zone, and is over whatever zone that is. */
+function mayTouchInSomeZone(expand: Expand, { start, end }: Span): boolean {
+  const around = { start: start - ZONE_MARGIN_MS, end: end + ZONE_MARGIN_MS }
   try {
-    return expand()
+    return expand(() => UTC, around).instances.some((instance) => overlaps(instance, around))
   } catch {
-    // An unusable rule, an unknown zone or an impossible date costs one event, not the calendar.
-    return SKIPPED
+    return true
   }
 }

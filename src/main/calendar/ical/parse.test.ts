@@ -16,7 +16,7 @@ test.each([
   ['DESCRIPTION:wrap\r\n ped \r\n\r\n\ttwice', { description: 'wrapped twice' }],
   ['DESCRIPTION:a\\nb\u0007\tc\\N\\\\x\\n', { description: 'a\nbc\n\\x' }],
   ['DESCRIPTION:😀\ra\u0085\u2029b\\', { description: '😀\nab\\' }],
-  ['EXDATE:20260311,1,2,3', { exdates: [{ day: 11 }, { day: 0 }] }],
+  ['EXDATE:20260311,1,2,3', { exdates: [{ day: 11 }] }],
   ['DESCRIPTION:a\\\\nb\\\\, c', { description: 'a\nb, c' }],
   ['DESCRIPTION;ALTREP="https://example.com/a;b":text', { description: 'text' }],
   ['DTEND;VALUE=DATE:20260311', { dtend: { year: 2026, month: 3, day: 11, isDate: true } }],

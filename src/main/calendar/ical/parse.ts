@@ -110,10 +110,8 @@ function readProperty(event: Draft, property: Property): void {
 
 function addExclusions(exdates: IcsDateValue[], { parameters, value }: Property): void {
   for (const token of value.split(',')) {
-    if (token === '') continue
-    exdates.push(parseIcsDateToken(token, parameters))
-    // Millions of pieces that name no day fit on a line, and one makes the series unusable.
-    if (token.length <= 'YYYYMM'.length) return
+    // Millions of pieces that name no day fit on a line.
+    if (token.length >= 'YYYYMMDD'.length) exdates.push(parseIcsDateToken(token, parameters))
   }
 }
 

@@ -1,10 +1,13 @@
 import { RRuleTemporal } from 'rrule-temporal'
+import { DAY_MS } from '../../../shared/time.ts'
 import { type IcsDateValue, parseIcsDateToken } from './values.ts'
 
 // The expander cannot be interrupted, so these three bound how long one rule can hold the thread.
 const MAX_RULE_LENGTH = 4096
 const MAX_TIMES_OF_DAY = 24
 const MAX_CANDIDATES = 10_000
+/** So many instances are soon walked through, however long ago the first one was. */
+const SMALL_COUNT = 2000
 
 const FREQUENCIES = /^(YEARLY|MONTHLY|WEEKLY|DAILY)$/
 
@@ -15,6 +18,8 @@ const FREQUENCIES = /^(YEARLY|MONTHLY|WEEKLY|DAILY)$/
 interface Rule {
   /** Left to the caller, who knows which zone to read it in. */
   until?: IcsDateValue
+  /** Any of its starts is found quickly, however long ago the first one was. */
+  isQuick: boolean
   /** The starts from `from` to `to`, both included, in order. Throws when that is too much work. */
   between(from: number, to: number): number[]
 }
@@ -26,18 +31,43 @@ export function readRule(text: string, firstStart: number): Rule {
   const until = parts.get('UNTIL')
   parts.delete('UNTIL')
   if (!isUsable(parts)) throw new RangeError('unusable rule')
+  const count = Number(parts.get('COUNT') ?? Infinity)
+  const isQuick = count <= SMALL_COUNT || isPlainAndRare(parts)
 
+  const isInOldWeek = parts.has('BYWEEKNO') && belongsToLastYear(firstStart)
+  if (isInOldWeek) parts.delete('COUNT')
+  const origin = isInOldWeek ? firstStart - 7 * DAY_MS : firstStart
   const rule = new RRuleTemporal({
-    rruleString: `DTSTART:${toIcsUtc(firstStart)}\nRRULE:${[...parts].map((part) => part.join('=')).join(';')}`,
+    rruleString: `DTSTART:${toIcsUtc(origin)}\nRRULE:${[...parts].map((part) => part.join('=')).join(';')}`,
     maxCandidateEvaluations: MAX_CANDIDATES,
   })
+  const list = (from: number, to: number) =>
+    rule.between(new Date(from), new Date(to), true).map((start) => start.epochMilliseconds)
+
   return {
     until: until ? parseIcsDateToken(until) : undefined,
-    between: (from, to) =>
-      from > to
-        ? []
-        : rule.between(new Date(from), new Date(to), true).map((start) => start.epochMilliseconds),
+    isQuick,
+    between(from, to) {
+      if (from > to) return []
+      if (!isInOldWeek) return list(from, to)
+      const starts = list(firstStart, to).slice(0, count)
+      return starts.filter((start) => start >= from)
+    },
   }
+}
+
+const isPlainAndRare = (parts: Map<string, string>) =>
+  /^(YEARLY|MONTHLY)$/.test(parts.get('FREQ') ?? '') &&
+  ![...parts.values()].some((value) => value.includes(','))
+
+/**
+ * The first days of January can lie in the last week of the year before. The expander looks for a
+ * numbered week from the year of the first start on, and so would miss that one.
+ */
+function belongsToLastYear(time: number): boolean {
+  const date = new Date(time)
+  const thursday = new Date(time + (4 - (date.getUTCDay() || 7)) * DAY_MS)
+  return thursday.getUTCFullYear() < date.getUTCFullYear()
 }
 
 /** "20260610T090000Z" */

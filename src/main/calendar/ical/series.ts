@@ -1,5 +1,5 @@
 import { DAY_MS } from '../../../shared/time.ts'
-import { instantOf, type Span, spanOf, wallClockOf, zoneOf } from './eventTimes.ts'
+import { instantOf, type Span, spanOf, wallClockOf, ZONE_MARGIN_MS, zoneOf } from './eventTimes.ts'
 import type { RawVEvent } from './parse.ts'
 import { readRule } from './rule.ts'
 import type { IcsDateValue } from './values.ts'
@@ -8,8 +8,6 @@ import { type FindZone, UTC } from './zones.ts'
 // The expander may have to walk from the first instance, and cannot be interrupted on the way.
 const MAX_SERIES_AGE_MS = 10 * 365.25 * DAY_MS
 const MAX_EXCLUSIONS_IN_WINDOW = 10_000
-/** Further than any zone's wall clock is from another's. */
-const ZONE_MARGIN_MS = 2 * DAY_MS
 
 /** One turn of an event: when it is, and which VEVENT describes it. */
 export interface Instance extends Span {
@@ -32,7 +30,6 @@ interface SeriesOptions {
 export function expandSeries({ master, overrides }: Series, options: SeriesOptions) {
   const { window, budget, findZone } = options
   const firstStart = wallClockOf(master.dtstart)
-  if (firstStart < window.start - MAX_SERIES_AGE_MS) throw new RangeError('series too old')
 
   const rule = readRule(master.rrule ?? '', firstStart)
   const ownZone = zoneOf(master.dtstart, findZone)
@@ -47,26 +44,46 @@ export function expandSeries({ master, overrides }: Series, options: SeriesOptio
   const lastStart = rule.until ? instantInSeries(inclusiveEnd(rule.until)) : Infinity
   const from = Math.max(zone.utcToZonedWallClock(window.start) - length, firstStart)
   const to = Math.min(zone.utcToZonedWallClock(window.end), lastStart + ZONE_MARGIN_MS)
+  const isOld = firstStart < window.start - MAX_SERIES_AGE_MS
+  if (isOld && !rule.isQuick && from <= to) throw new RangeError('series too old')
+
   const starts = rule
     .between(from, to)
     .slice(0, budget + 1)
     .map(zone.zonedWallTimeToUtc)
     .filter((start) => start <= lastStart)
 
-  const excluded = new Set(exclusionsNear(master.exdates, from, to).map(instantInSeries))
+  const excluded = new Set(
+    exclusionsNear(master.exdates, from, to).map((exdate) =>
+      readable(() => instantInSeries(exdate)),
+    ),
+  )
   const overridden = overridesByStart(overrides, (recurrenceId) =>
     master.dtstart.isDate ? wallClockOf(recurrenceId) : instantOf(recurrenceId, findZone),
   )
 
+  let truncated = starts.length > budget
   const instances = starts
     .slice(0, budget)
     .filter((start) => !excluded.has(start))
-    .map((start): Instance => {
+    .flatMap((start): Instance[] => {
       const override = overridden.get(start)
-      if (override) return { event: override, ...spanOf(override, findZone) }
-      return { event: master, start, end: start + length }
+      if (!override) return [{ event: master, start, end: start + length }]
+      const span = readable(() => spanOf(override, findZone))
+      if (span) return [{ event: override, ...span }]
+      truncated ||= override.status !== 'CANCELLED'
+      return []
     })
-  return { instances, truncated: starts.length > budget }
+  return { instances, truncated }
+}
+
+/** An unknown zone or an impossible date in a detail costs that detail, not the series. */
+function readable<T>(read: () => T): T | undefined {
+  try {
+    return read()
+  } catch {
+    return undefined
+  }
 }
 
 /** A series that ends on a date still runs on that day. */
@@ -76,7 +93,7 @@ function inclusiveEnd(until: IcsDateValue): IcsDateValue {
 
 function exclusionsNear(exdates: IcsDateValue[], from: number, to: number): IcsDateValue[] {
   const near = exdates.filter((exdate) => {
-    const wallClock = wallClockOf(exdate)
+    const wallClock = readable(() => wallClockOf(exdate)) ?? Number.NaN
     return wallClock > from - ZONE_MARGIN_MS && wallClock < to + ZONE_MARGIN_MS
   })
   if (near.length > MAX_EXCLUSIONS_IN_WINDOW) throw new RangeError('too many exclusions')
@@ -86,7 +103,9 @@ function exclusionsNear(exdates: IcsDateValue[], from: number, to: number): IcsD
 function overridesByStart(overrides: RawVEvent[], startOf: (id: IcsDateValue) => number) {
   const byStart = new Map<number, RawVEvent>()
   for (const override of overrides) {
-    if (override.recurrenceId) byStart.set(startOf(override.recurrenceId), override)
+    const { recurrenceId } = override
+    const start = recurrenceId && readable(() => startOf(recurrenceId))
+    if (start !== undefined) byStart.set(start, override)
   }
   return byStart
 }

@@ -38,7 +38,16 @@ export async function readBody(response: IncomingMessage, onChunk: () => void): 
     if (size > MAX_BODY_BYTES) decoder.destroy(new SafeHttpError('too_large'))
     else chunks.push(chunk)
   })
-  response.on('data', onChunk)
-  await Promise.all([pipeline(response, decoder), once(decoder, 'end')])
+  let isEmpty = true
+  response.on('data', () => {
+    isEmpty = false
+    onChunk()
+  })
+  try {
+    await Promise.all([pipeline(response, decoder), once(decoder, 'end')])
+  } catch (error) {
+    // Many servers name a coding for the missing body of a refusal as well.
+    if (!isEmpty || !response.complete) throw error
+  }
   return Buffer.concat(chunks).toString('utf8')
 }

@@ -136,6 +136,11 @@ describe('bodies', () => {
     expect(await outcome(ofSize(MAX_BODY_BYTES + 1))).toBe('too_large')
   })
 
+  test.each(['gzip', 'deflate', 'br'])('reads an empty body in %s as empty', async (coding) => {
+    const url = serve((response) => response.writeHead(401, { 'content-encoding': coding }).end())
+    expect(await http.request(url, FEED)).toMatchObject({ status: 401, body: '' })
+  })
+
   test('refuses a declared length over the cap without waiting for the body', async () => {
     const url = serve((response) =>
       response.writeHead(200, { 'content-length': MAX_BODY_BYTES + 1 }).flushHeaders(),
