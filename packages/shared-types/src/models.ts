@@ -14,6 +14,8 @@ export interface ModelPhaseStatus {
 export interface ModelStatus extends ModelPhaseStatus {
   /** The running download completes an existing install. */
   updating?: boolean
+  /** Absent because files of the install were damaged or removed, so it has to be offered anew. */
+  lost?: boolean
   /** The model behind search by meaning, which nothing waits for. */
   embedding?: ModelPhaseStatus
 }

@@ -169,12 +169,19 @@ describe('at start', () => {
     const { manager, pushes } = launchModels({ modelsDir })
     await manager.startedUp
 
-    expect([manager.getStatus().state, manager.resolvePaths(), pushes]).toEqual([
-      'absent',
-      null,
-      [],
-    ])
+    expect(manager.resolvePaths()).toBeNull()
+    expect(pushes).toMatchObject([{ state: 'absent' }])
     expect(marked(modelsDir)).toEqual(['diar'])
+  })
+
+  test('a model that goes later is missed by the next look, which tells the page', async () => {
+    const { manager, modelsDir, pushes } = launchModels({
+      modelsDir: writeGeneratedModels(tempDir()),
+    })
+    await manager.startedUp
+    fs.rmSync(modelFile(modelsDir, 'asr', ENCODER))
+    expect(manager.resolvePaths()).toBeNull()
+    expect(pushes).toMatchObject([{ state: 'absent' }])
   })
 
   test('a download that the user cancelled is not taken up in the background', async () => {

@@ -27,6 +27,7 @@ export interface ModelManagerOpts {
 }
 
 const ABSENT = { state: 'absent', progress: 0 } as const
+const LOST = { ...ABSENT, lost: true } as const
 const READY = { state: 'ready', progress: 100 } as const
 
 function downloading(received = 0, total = 0): ModelPhaseStatus {
@@ -65,6 +66,10 @@ export class ModelManager {
   }
 
   getStatus(): ModelStatus {
+    // The files may go while Kelo runs.
+    if (this.required.state === 'ready' && this.resolveReadyRoot() === undefined) {
+      this.setRequired(LOST, this.opts.onBackgroundStatus)
+    }
     const idle = this.embedding === undefined || this.embedding.state === 'absent'
     const embedding = idle && this.opts.embeddingReady() ? READY : this.embedding
     return { ...this.required, ...(embedding && { embedding: { ...embedding } }) }
@@ -72,7 +77,7 @@ export class ModelManager {
 
   /** Null unless the models are ready and their files still there. */
   resolvePaths(): ModelPaths | null {
-    const root = this.required.state === 'ready' ? this.resolveReadyRoot() : undefined
+    const root = this.getStatus().state === 'ready' ? this.resolveReadyRoot() : undefined
     return root === undefined ? null : modelPaths(root)
   }
 
@@ -130,7 +135,9 @@ export class ModelManager {
         console.error(
           `Kelo: model file(s) failed SHA-256 verification and were removed: ${removed.join(', ')}`,
         )
-        if (this.required.state !== 'downloading') this.setRequired(ABSENT)
+        if (this.required.state === 'downloading') continue
+        // Without its speech model the install is not completed by itself, so nothing else would tell.
+        this.setRequired(LOST, this.asrReady() ? undefined : this.opts.onBackgroundStatus)
       } catch (error) {
         // No marker was written, so the next start sweeps again.
         console.error('Kelo: model digest sweep failed', error)

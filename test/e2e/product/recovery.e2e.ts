@@ -1,9 +1,14 @@
+import fs from 'node:fs'
+import path from 'node:path'
+import { MODEL_LAYOUT } from '../../../src/main/models/layout.ts'
+import { writeGeneratedModels } from '../../support/generatedModels/modelsFolder.ts'
 import { agentPanel, STREAM } from '../agent/panel.ts'
 import { chooseInAccountMenu, mainLayout, NEW_USER, submitRegistration } from '../firstRun/steps.ts'
 import { meetingScreen } from '../meeting/screen.ts'
 import { settingsDialog } from '../settings/dialog.ts'
 import { button } from '../support/controls.ts'
 import { openMeeting, seedDocument, storedMeeting } from '../support/meetings.ts'
+import { liveTracks, prepareCapture, pressRecord } from '../support/recording.ts'
 import { signIn, submitSignInForm } from '../support/signIn.ts'
 import { expect, test } from '../support/test.ts'
 
@@ -110,4 +115,26 @@ test('nobody waits for a service that never answers', async ({ page, kelo, backe
   backend.always('POST /auth/logout').hang()
   await chooseInAccountMenu(page, 'Выйти')
   await expect(button(page, 'Создать аккаунт')).toBeVisible()
+})
+
+test('speech models that have gone are offered again, and nothing is recorded until then', async ({
+  page,
+  kelo,
+  models,
+}) => {
+  const installed = path.join(kelo.userData, 'models')
+  const tokens = path.join(installed, MODEL_LAYOUT.asr.dir, 'tokens.txt')
+  writeGeneratedModels(installed)
+  fs.writeFileSync(tokens, Buffer.alloc(fs.statSync(tokens).size))
+  const { bridge } = await kelo.launch({ env: models.env })
+  await prepareCapture(page)
+  await expect(page.getByRole('dialog')).toHaveAccessibleName('Модель ещё не скачана')
+  await button(page, 'Скачать модель').click()
+  await expect.poll(bridge.kelo.getModelStatus).toMatchObject({ state: 'ready' })
+
+  fs.rmSync(tokens)
+  models.setFault('tokens.txt', { kind: 'stall' })
+  await pressRecord(page)
+  await expect(page.getByRole('dialog')).toHaveAccessibleName('Модель ещё скачивается')
+  expect(await liveTracks(page)).toEqual([])
 })

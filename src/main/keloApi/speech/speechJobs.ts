@@ -1,3 +1,4 @@
+import { MODELS_MISSING_MSG } from '@kelo/shared-types'
 import { AsrWorkerHost } from '../../asr/worker/asrHost.ts'
 import type { ModelManager } from '../../models/modelManager.ts'
 import type { Workers } from '../../shell/shell.ts'
@@ -43,7 +44,7 @@ export function createSpeechJobs({ workers, models, correctionCsv }: SpeechJobDe
     /** Throws while the models are not ready. */
     recognizer(): AsrWorkerHost {
       const asrDir = models.resolvePaths()?.asrDir
-      if (!asrDir) throw new Error('Kelo: models are not ready')
+      if (!asrDir) throw new Error(MODELS_MISSING_MSG)
       recognizer ??= new AsrWorkerHost({ workers, asrDir, correctionCsv })
       return recognizer
     },

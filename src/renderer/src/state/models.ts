@@ -1,7 +1,7 @@
 import { MODEL_STATES, type ModelPhaseStatus, type ModelStatus } from '@kelo/shared-types'
 import { createGeneration, type IsCurrent } from '../../../shared/generation.ts'
 import { logFailure } from '../lib/errors/logFailure.ts'
-import { teardownOf } from '../lib/teardown.ts'
+import { onWindow, teardownOf } from '../lib/teardown.ts'
 import type { ModuleDeps } from './moduleDeps.ts'
 
 const ABSENT: ModelPhaseStatus = { state: 'absent', progress: 0 }
@@ -21,7 +21,13 @@ export type Models = ReturnType<typeof createModels>
 export function createModels({ store, kelo }: Pick<ModuleDeps, 'store' | 'kelo'>) {
   const snapshots = createGeneration()
   const status = () => store.get().modelStatus
-  const show = (modelStatus: ModelStatus) => store.set({ modelStatus, modelsChecked: true })
+
+  function show(modelStatus: ModelStatus): void {
+    // Nothing else would offer models that were there before. "Later" is an answer for this run.
+    const isNews = modelStatus.lost && !status().lost
+    store.set({ modelStatus, modelsChecked: true, ...(isNews && { modelAlertOpen: true }) })
+  }
+
   const showEmbedding = (embedding: ModelPhaseStatus) => show({ ...status(), embedding })
 
   async function readStatus(isWanted: IsCurrent): Promise<void> {
@@ -47,13 +53,21 @@ export function createModels({ store, kelo }: Pick<ModuleDeps, 'store' | 'kelo'>
     })
   }
 
+  /** The gate of all work that needs the models. Without them it starts the download and says so. */
+  function requireModels(): boolean {
+    if (store.get().modelsReady) return true
+    beginModelDownload()
+    store.set({ modelAlertOpen: true })
+    return false
+  }
+
   return {
-    /** The gate of all work that needs the models. Without them it starts the download and says so. */
-    requireModels(): boolean {
-      if (store.get().modelsReady) return true
-      beginModelDownload()
-      store.set({ modelAlertOpen: true })
-      return false
+    requireModels,
+
+    /** The same, after a look at whether their files are still there. */
+    async requireModelFiles(): Promise<boolean> {
+      await readStatus(snapshots.current())
+      return requireModels()
     },
 
     actions: {
@@ -78,7 +92,11 @@ export function createModels({ store, kelo }: Pick<ModuleDeps, 'store' | 'kelo'>
 
     start() {
       void readStatus(snapshots.current())
-      return teardownOf(window.keloCapture?.onModelProgress(takePush), snapshots.next)
+      return teardownOf(
+        window.keloCapture?.onModelProgress(takePush),
+        onWindow('focus', () => void readStatus(snapshots.current())),
+        snapshots.next,
+      )
     },
   }
 }

@@ -35,7 +35,7 @@ export interface RecordingStart {
 
 export interface StartDeps extends ModuleDeps {
   jobs: Pick<Jobs, 'requireCapacity' | 'add' | 'replace' | 'drop'>
-  models: Pick<Models, 'requireModels'>
+  models: Pick<Models, 'requireModels' | 'requireModelFiles'>
   playback: Pick<PlaybackController, 'setCaptureBlocked'>
 }
 
@@ -153,7 +153,7 @@ export function createRecordingStart(deps: StartDeps) {
     // Nothing that Kelo itself plays may end up in the recording.
     playback.setCaptureBlocked(true)
 
-    const started = await startCapture(source)
+    const started = (await models.requireModelFiles()) && (await startCapture(source))
     if (started) {
       openRecording(origin, overrides)
     } else {
