@@ -28,10 +28,11 @@ export function readSound(report: string): Sound {
 }
 
 /**
- * Fills the gaps in a track, and what comes before it, so that its times are the file's. In a
- * recorder's file of six channels the fourth is a person, though it passes for a subwoofer.
+ * Fills the gaps in a track, and what comes before it, so that its times are the file's. Following
+ * times that merely tremble would cut into words. In a recorder's file of six channels the fourth
+ * is a person, though it passes for a subwoofer.
  */
-const RESAMPLE = 'aresample=16000:async=1:first_pts=0:lfe_mix_level=1'
+const RESAMPLE = 'aresample=16000:async=1:min_hard_comp=0.3:first_pts=0:lfe_mix_level=1'
 
 /**
  * With one channel a quarter turn behind, the two cannot cancel each other out. The filters take
