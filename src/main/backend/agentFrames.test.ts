@@ -36,3 +36,13 @@ test.each([
     'agent_stream_interrupted',
   )
 })
+
+test('gives a frame up that never ends', async () => {
+  function* flood() {
+    yield Buffer.from('data: ')
+    for (;;) yield Buffer.alloc(64 * 1024, 'a')
+  }
+  await expect(Array.fromAsync(readFrames(Readable.from(flood())))).rejects.toThrow(
+    'agent_stream_interrupted',
+  )
+})

@@ -3,6 +3,8 @@ import { readJsonObject } from '../../shared/json.ts'
 
 export const STREAM_INTERRUPTED = 'agent_stream_interrupted'
 const DATA_PREFIX = 'data:'
+/** Far over any real one; the last frame of an answer repeats the whole of it. */
+const MAX_FRAME_CHARS = 4 * 1024 * 1024
 
 /** The frames of an answer stream, each as soon as it is whole. Throws at a broken one. */
 export async function* readFrames(chunks: AsyncIterable<Uint8Array>) {
@@ -26,6 +28,7 @@ async function* readEvents(chunks: AsyncIterable<Uint8Array>): AsyncGenerator<st
   for await (const chunk of untilBroken(chunks)) {
     const blocks = (unfinished + decoder.decode(chunk, { stream: true })).split(/\r?\n\r?\n/)
     unfinished = blocks.pop() ?? ''
+    if (unfinished.length > MAX_FRAME_CHARS) throw new Error(STREAM_INTERRUPTED)
     for (const block of blocks.map((text) => text.trim())) {
       if (block.startsWith(DATA_PREFIX)) yield block.slice(DATA_PREFIX.length).trim()
     }

@@ -1,17 +1,18 @@
+import { z } from 'zod'
 import { readJsonObject } from '../../shared/json.ts'
 import { parse } from './transport.ts'
 
-export interface AuthTokens {
+const tokensSchema = z.object({
   /** The access token, a JWT. */
-  token: string
-  refreshToken: string
-}
+  token: z.string().min(1),
+  refreshToken: z.string().min(1),
+})
+export type AuthTokens = z.output<typeof tokensSchema>
 
 /** The pair in an answer. A captive portal also says 200, so the status alone proves nothing. */
 export async function parseTokens(response: Response): Promise<AuthTokens> {
-  const answer = await parse<Record<string, unknown> | null | undefined>(response)
-  const { token, refreshToken } = answer ?? {}
-  if (isFilledText(token) && isFilledText(refreshToken)) return { token, refreshToken }
+  const { data } = tokensSchema.safeParse(await parse(response))
+  if (data) return data
   throw new Error('Kelo backend: the answer holds no tokens')
 }
 
@@ -19,9 +20,5 @@ export async function parseTokens(response: Response): Promise<AuthTokens> {
 export function subOf(accessToken: string): string | null {
   const payload = accessToken.split('.')[1] ?? ''
   const sub = readJsonObject(Buffer.from(payload, 'base64url').toString())?.sub
-  return isFilledText(sub) ? sub : null
-}
-
-function isFilledText(value: unknown): value is string {
-  return typeof value === 'string' && value !== ''
+  return typeof sub === 'string' && sub !== '' ? sub : null
 }

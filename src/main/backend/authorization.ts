@@ -17,7 +17,7 @@ export interface Authorization {
     options: RenewalOptions,
   ): Promise<Response>
   /** A JSON request of the signed-in account. An answer that outlives its epoch is dropped. */
-  authed<T = unknown>(method: Method, path: string, options?: AuthedOptions): Promise<T>
+  authed(method: Method, path: string, options?: AuthedOptions): Promise<unknown>
 }
 
 interface AuthorizationDeps extends RefreshDeps {
@@ -64,13 +64,13 @@ export function createAuthorization(deps: AuthorizationDeps): Authorization {
   return {
     sendAuthorized,
 
-    async authed<T>(method: Method, path: string, options: AuthedOptions = {}) {
+    async authed(method, path, options = {}) {
       const { body, signal, epoch = session.epoch() } = options
       const response = await sendAuthorized(
         (token) => transport.rawFetch(method, path, { body, token, signal }),
         { ...options, epoch },
       )
-      const answer = await parse<T>(response)
+      const answer = await parse(response)
       assertEpoch(epoch)
       return answer
     },

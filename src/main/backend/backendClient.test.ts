@@ -1,8 +1,10 @@
 import fs from 'node:fs'
+import http from 'node:http'
 import path from 'node:path'
 import { format } from 'node:util'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { failWith, signedInCloud, testCloud } from '../../../test/support/backend/testCloud.ts'
+import { listenOnLoopback } from '../../../test/support/listen.ts'
 
 const summaryRequest = {
   mode: 'summary',
@@ -99,7 +101,7 @@ test('tells a refusal, a foreign answer, a lost network and a cancel apart', asy
   await expect(resend()).rejects.toMatchObject({ name: 'HttpError', status: 429 })
 
   backend.once('GET /me').answer(200, '<html>Join our Wi-Fi</html>')
-  await expect(client.getMe()).rejects.toThrow(SyntaxError)
+  await expect(client.getMe()).rejects.toThrow(/^Kelo backend: the answer is no JSON$/)
 
   backend.goOffline()
   await expect(client.deleteAccount()).rejects.toThrow('fetch failed')
@@ -111,6 +113,51 @@ test('tells a refusal, a foreign answer, a lost network and a cancel apart', asy
   await backend.waitForRequest('POST /agent')
   cancel.abort()
   await expect(summary).rejects.toMatchObject({ name: 'AbortError' })
+  expect(await client.getMe()).toMatchObject({ email: anna.email })
+})
+
+test('takes an answer of another shape, or without an end, for a failure', async () => {
+  const { backend, client } = await signedInCloud()
+  const asks = {
+    'GET /me': () => client.getMe(),
+    'PATCH /me/profile': () => client.updateProfile('A'),
+    'GET /models': () => client.getModels(),
+    'GET /templates': () => client.listTemplates(),
+    'POST /templates': () => client.createTemplate({ name: 'A', structure: '' }),
+    'POST /agent': () => client.agent(summaryRequest),
+    'GET /announcements/account': () => client.getAnnouncements(),
+  } as const
+  for (const [route, ask] of Object.entries(asks) as [keyof typeof asks, () => unknown][]) {
+    for (const body of [undefined, {}, { models: [] }, [{}], [null], 'null', 7]) {
+      backend.once(route).answer(200, body)
+      await expect(ask(), `${route} ${JSON.stringify(body)}`).rejects.toThrow()
+    }
+    backend.once(route).endless()
+    await expect(ask(), route).rejects.toThrow(/too long|HTTP 4/)
+  }
+})
+
+test('sends no text, password or token on to another host', async () => {
+  const { backend, client, anna, signIn } = await signedInCloud()
+  const strangers: string[] = []
+  const stranger = http.createServer((request, response) => {
+    strangers.push(`${request.method} ${request.headers.authorization}`)
+    response.end('{}')
+  })
+  const location = `http://localhost:${await listenOnLoopback(stranger)}/`
+  onTestFinished(() => void stranger.close())
+
+  for (const status of [301, 302, 303, 307, 308]) {
+    backend.once('POST /agent').answer(status, undefined, { location })
+    await expect(client.agent(summaryRequest)).rejects.toThrow(`HTTP ${status}`)
+    backend.once('GET /me').answer(status, undefined, { location })
+    await expect(client.getMe()).rejects.toThrow(`HTTP ${status}`)
+  }
+  backend.once('POST /auth/login').answer(307, undefined, { location })
+  await expect(signIn(anna)).rejects.toThrow('HTTP 307')
+  expect(strangers).toEqual([])
+
+  backend.once('GET /me').answer(302, undefined, { location: '/me' })
   expect(await client.getMe()).toMatchObject({ email: anna.email })
 })
 

@@ -14,18 +14,20 @@ import type {
   TemplateCreateRequest,
   TemplateUpdateRequest,
 } from '@kelo/validation'
+import { z } from 'zod'
 import { createGeneration } from '../../shared/generation.ts'
 import type { AnalyticsSendResult } from '../analytics/analyticsClient.ts'
 import { streamAgentReply } from './agentStream.ts'
 import { postAnalytics } from './analyticsIntake.ts'
 import { fetchFeed, fetchImage, sendDismissal } from './announcements.ts'
+import { agentReplySchema, meSchema, modelSchema, templateSchema } from './answers.ts'
 import { type Authorization, createAuthorization } from './authorization.ts'
 import { parseTokens } from './authTokens.ts'
 import { ACCOUNT_CHANGED_MESSAGE } from './errors.ts'
 import { revoke } from './refresh.ts'
 import { type RestoreOutcome, restoreSession } from './restore.ts'
 import { assertEpoch, createSession, type SessionDeps } from './session.ts'
-import { createTransport, parse, type TransportDeps } from './transport.ts'
+import { checked, createTransport, parse, type TransportDeps } from './transport.ts'
 
 /** How long a sign-in waits to show the account as well. */
 const FIRST_LOOK_MS = 8000
@@ -102,11 +104,11 @@ export class BackendClient {
   }
 
   getMe(): Promise<MeResponse> {
-    return this.#authed('GET', '/me')
+    return this.#ask(meSchema, 'GET', '/me')
   }
 
   updateProfile(name: string): Promise<MeResponse> {
-    return this.#authed('PATCH', '/me/profile', { body: { name } })
+    return this.#ask(meSchema, 'PATCH', '/me/profile', { body: { name } })
   }
 
   async changePassword(request: PasswordChangeRequest): Promise<void> {
@@ -143,7 +145,7 @@ export class BackendClient {
 
   /** The whole reply at once, as summaries use it. A cancelled call rejects. */
   agent(request: AgentRequest, signal?: AbortSignal): Promise<AgentReply> {
-    return this.#authed('POST', '/agent', { body: request, signal })
+    return this.#ask(agentReplySchema, 'POST', '/agent', { body: request, signal })
   }
 
   /** The reply piece by piece. A cancelled call resolves as "aborted". */
@@ -156,15 +158,15 @@ export class BackendClient {
   }
 
   getModels(): Promise<ModelDescriptor[]> {
-    return this.#authed('GET', '/models')
+    return this.#ask(z.array(modelSchema), 'GET', '/models')
   }
 
   listTemplates(): Promise<Template[]> {
-    return this.#authed('GET', '/templates')
+    return this.#ask(z.array(templateSchema), 'GET', '/templates')
   }
 
   createTemplate(request: TemplateCreateRequest): Promise<Template> {
-    return this.#authed('POST', '/templates', { body: request })
+    return this.#ask(templateSchema, 'POST', '/templates', { body: request })
   }
 
   async updateTemplate(id: string, request: TemplateUpdateRequest): Promise<void> {
@@ -191,6 +193,10 @@ export class BackendClient {
     return postAnalytics(this.#parts.transport, body, token)
   }
 
+  async #ask<T>(schema: z.ZodType<T>, ...request: Parameters<Authorization['authed']>): Promise<T> {
+    return checked(schema, await this.#authed(...request))
+  }
+
   async #signIn(path: string, body: object): Promise<MeResponse | null> {
     const { transport, session } = this.#parts
     const isWanted = this.#signIns.next()
@@ -198,7 +204,10 @@ export class BackendClient {
 
     const signal = AbortSignal.timeout(FIRST_LOOK_MS)
     const look = async () =>
-      parse<MeResponse>(await transport.rawFetch('GET', '/me', { token: tokens.token, signal }))
+      checked(
+        meSchema,
+        await parse(await transport.rawFetch('GET', '/me', { token: tokens.token, signal })),
+      )
     // The sign-in has succeeded, whatever becomes of this first look at the account.
     const account = isWanted()
       ? await look()

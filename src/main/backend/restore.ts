@@ -1,10 +1,12 @@
 import { once } from 'node:events'
 import type { MeResponse } from '@kelo/shared-types'
+import { meSchema } from './answers.ts'
 import type { Authorization } from './authorization.ts'
 import { KeychainUnavailableError } from './errors.ts'
 import type { RefreshOptions } from './refresh.ts'
 import type { Session } from './session.ts'
 import type { TokenStore } from './tokenStore.ts'
+import { checked } from './transport.ts'
 
 /** Null: nobody is signed in, or the service did not confirm it. */
 export type RestoreOutcome = MeResponse | null | 'unavailable' | 'timeout'
@@ -33,8 +35,9 @@ export async function restoreSession(
 
   const signal = timeoutMs === undefined ? undefined : AbortSignal.timeout(timeoutMs)
   const outcome = authorization
-    .authed<MeResponse | undefined>('GET', '/me', { silent: true, epoch, preset, signal })
-    .then((account) => account ?? null, outcomeOfFailure)
+    .authed('GET', '/me', { silent: true, epoch, preset, signal })
+    .then((answer) => checked(meSchema, answer))
+    .catch(outcomeOfFailure)
   if (!signal) return outcome
 
   // The signal reaches neither a refresh that this call only joined nor a read of the token file.

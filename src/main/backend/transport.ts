@@ -1,7 +1,13 @@
 import { CLIENT_API_HEADER, CLIENT_API_VERSION } from '@kelo/shared-types'
+import type { z } from 'zod'
+import { readAtMost } from '../util/readAtMost.ts'
 import { HttpError } from './errors.ts'
 
 const CLIENT_API_HEADERS = { [CLIENT_API_HEADER]: String(CLIENT_API_VERSION) }
+
+/** Far over any real answer: a list of templates, a feed, a summary of the longest meeting. */
+const MAX_BODY_BYTES = 16 * 1024 * 1024
+const MAX_REDIRECTS = 5
 
 export type Method = 'GET' | 'POST' | 'PATCH' | 'DELETE'
 
@@ -30,8 +36,8 @@ export interface TransportDeps {
 }
 
 export function createTransport({ baseUrl, getLocale }: TransportDeps): Transport {
-  const send: Send = (method, path, { body, token, signal, headers, redirect } = {}) =>
-    fetch(baseUrl + path, {
+  const send: Send = (method, path, { body, token, signal, headers, redirect } = {}) => {
+    const request = {
       method,
       headers: {
         ...CLIENT_API_HEADERS,
@@ -41,8 +47,12 @@ export function createTransport({ baseUrl, getLocale }: TransportDeps): Transpor
       },
       body: JSON.stringify(body),
       signal,
-      redirect,
-    })
+    }
+    const isPrivate = body !== undefined || Boolean(token)
+    return isPrivate && !redirect
+      ? fetchFromOrigin(baseUrl + path, request)
+      : fetch(baseUrl + path, { ...request, redirect })
+  }
 
   return {
     send,
@@ -51,17 +61,56 @@ export function createTransport({ baseUrl, getLocale }: TransportDeps): Transpor
   }
 }
 
+/** `fetch` itself would take a transcript or a password wherever a redirect points. */
+async function fetchFromOrigin(
+  url: string,
+  { method, ...request }: RequestInit,
+): Promise<Response> {
+  let target = url
+  for (let redirects = 0; ; redirects += 1) {
+    const response = await fetch(target, { ...request, method, redirect: 'manual' })
+    const { status, headers } = response
+    // The others would turn a change into a mere question.
+    const isRepeatable = status === 307 || status === 308 || method === 'GET'
+    const location = status > 300 && status < 400 && isRepeatable && headers.get('location')
+    const next = location ? URL.parse(location, target) : null
+    if (next?.origin !== new URL(target).origin || redirects === MAX_REDIRECTS) return response
+    discard(response)
+    target = next.href
+  }
+}
+
+/** Undefined for a body that goes on and on. */
+async function readText({ body }: Response): Promise<string | undefined> {
+  if (!body) return ''
+  const bytes = await readAtMost(body, MAX_BODY_BYTES)
+  return bytes ? new TextDecoder().decode(bytes) : undefined
+}
+
 export async function assertOk(response: Response): Promise<void> {
   if (response.ok) return
   // The status says enough when the body is lost.
-  throw new HttpError(response.status, await response.text().catch(() => ''))
+  throw new HttpError(response.status, await readText(response).catch(() => ''))
 }
 
-/** The JSON value of a successful answer, taken on trust as a `T`; undefined when it is empty. */
-export async function parse<T = unknown>(response: Response): Promise<T> {
+/** The JSON value of a successful answer; undefined when it is empty. */
+export async function parse(response: Response): Promise<unknown> {
   await assertOk(response)
-  const text = await response.text()
-  return text === '' ? (undefined as T) : JSON.parse(text)
+  const text = await readText(response)
+  if (text === undefined) throw new Error('Kelo backend: the answer is too long')
+  try {
+    return text === '' ? undefined : JSON.parse(text)
+  } catch {
+    // The error would quote the answer.
+    throw new Error('Kelo backend: the answer is no JSON')
+  }
+}
+
+/** An answer of another shape is as good as none. */
+export function checked<T>(schema: z.ZodType<T>, answer: unknown): T {
+  const { data, success } = schema.safeParse(answer)
+  if (success) return data
+  throw new Error('Kelo backend: the answer has an unknown shape')
 }
 
 /** Frees the connection of an answer whose body nobody will read. */

@@ -87,10 +87,10 @@ test('no failure touches the earlier summary', async () => {
   backend.agent.reply({ answer: ' \n' }, { search: ['бюджет'] })
   await expect(summarise()).rejects.toThrow('Kelo: empty summary reply')
   await expect(summarise()).rejects.toThrow('unexpected agent reply kind for summary: toolCalls')
-  for (const body of [{ kind: 'answer', citation: [] }, undefined]) {
-    backend.once('POST /agent').answer(200, body)
-    await expect(summarise()).rejects.toThrow('Kelo: empty summary reply')
-  }
+  backend.once('POST /agent').answer(200, { kind: 'answer', citation: [] })
+  await expect(summarise()).rejects.toThrow('Kelo: empty summary reply')
+  backend.once('POST /agent').answer(200)
+  await expect(summarise()).rejects.toThrow('unknown shape')
 
   const held = backend.once('POST /agent').hold()
   const stopped = summarise()

@@ -4,7 +4,6 @@ import {
   AGENT_TRANSCRIPT_MAX_CHARS,
   AGENT_TRANSCRIPT_MAX_SECONDS,
   type AgentAnswer,
-  type AgentReply,
   type AgentSummaryNote,
   type AgentSummaryRequest,
   type GenerateSummaryRequest,
@@ -89,15 +88,14 @@ export function summaryMembers({ backend, account, agentRequests, store }: Summa
       }
 
       const { requestId = randomUUID() } = request
-      // The service's answer is taken on trust, and one without a body is undefined.
-      const reply: AgentReply | undefined = await agentRequests.track(requestId, (signal) =>
+      const reply = await agentRequests.track(requestId, (signal) =>
         backend.agent(summaryRequest(meeting, request, requestId), signal),
       )
-      if (reply && reply.kind !== 'answer') {
+      if (reply.kind !== 'answer') {
         throw new Error(`Kelo: unexpected agent reply kind for summary: ${reply.kind}`)
       }
       // Storing it would wipe the earlier summary, and the user's edits with it.
-      if (!reply?.a?.trim()) throw new Error('Kelo: empty summary reply')
+      if (!reply.a?.trim()) throw new Error('Kelo: empty summary reply')
 
       const saved = store.setSummary(meeting.id, reply.a)
       try {
