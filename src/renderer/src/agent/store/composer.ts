@@ -20,6 +20,9 @@ function aboutAttachments(attached: MeetingRef[]): string {
   return cutText(i18n.t('agentPanel:fileQuestionFallback', { files }), AGENT_QUERY_MAX_CHARS)
 }
 
+/** Such a question stays in the field to be shortened. */
+export const isTooLong = ({ draft }: AgentState) => draft.trim().length > AGENT_QUERY_MAX_CHARS
+
 function questionOf({ draft, attachedMeetings }: AgentState): Question | null {
   const typed = draft.trim()
   if (typed === '' && attachedMeetings.length === 0) return null
@@ -57,7 +60,7 @@ export function createComposer({ store, app, ask }: ComposerDeps) {
     send(): void {
       if (isOnDemo(app.get()) || !app.get().auth || hasPending(store.get())) return
       const question = questionOf(store.get())
-      if (!question) return
+      if (!question || isTooLong(store.get())) return
       store.set({ draft: '', attachedMeetings: [] })
       void ask(question)
     },

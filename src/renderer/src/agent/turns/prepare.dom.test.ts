@@ -49,17 +49,17 @@ test('forty projects of short fragments stop at the size of the index', async ()
   expect(service.requests[0]?.context?.match(/^\[Fragment /gm)).toHaveLength(500)
 })
 
-test('a long conversation, with an overlong question stopped in it, can go on', async () => {
-  const { kelo, ask, stop, service, state } = await startAgent()
+test('a long conversation can go on, and a question over the limit waits to be shortened', async () => {
+  const { kelo, ask, service, state } = await startAgent()
   for (let turn = 0; turn < 7; turn += 1) {
     await ask(`вопрос ${turn}`)
     await service.answer('я'.repeat(3000))
   }
   const search = lateAnswers(kelo.searchMeetingsForAgent)
-  await ask('я'.repeat(2500))
-  stop()
+  await ask('я'.repeat(2001))
+  expect(state().draft).toHaveLength(2001)
   await ask('последний')
-  await search.answer(1, [])
+  await search.answer(0, [])
 
   expect(service.requests.at(-1)?.query).toBe('последний')
   expect(service.requests.at(-1)?.history).toHaveLength(6)

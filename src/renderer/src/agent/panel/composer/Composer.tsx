@@ -5,7 +5,7 @@ import { useTranslation } from 'react-i18next'
 import { tipLabel } from '../../../components/tooltip/tip.ts'
 import { useAppState } from '../../../state/useApp.ts'
 import { hasPending, isOnDemo } from '../../store/agentState.ts'
-import { MENTION } from '../../store/composer.ts'
+import { isTooLong, MENTION } from '../../store/composer.ts'
 import { type Presentation, usePopup } from '../presentation.ts'
 import { useAgentActions, useAgentState, useOpenMeeting } from '../useAgent.tsx'
 import { AddContextButton, ContextChips } from './ContextChips.tsx'
@@ -23,9 +23,10 @@ function usePlaceholder(): string {
 }
 
 export function Composer({ presentation }: { presentation: Presentation }) {
-  const { t } = useTranslation('agentPanel')
+  const { t } = useTranslation(['agentPanel', 'validation'])
   const { setDraft, attachMeeting, send, stop } = useAgentActions()
   const draft = useAgentState((state) => state.draft)
+  const tooLong = useAgentState(isTooLong)
   const pending = useAgentState(hasPending)
   const onDemo = useAppState(isOnDemo)
   const placeholder = usePlaceholder()
@@ -47,6 +48,11 @@ export function Composer({ presentation }: { presentation: Presentation }) {
     <div className="agent-composer">
       <ContextChips />
       {onDemo && <p className="agent-note">{t('demoComposerHint')}</p>}
+      {tooLong && (
+        <p role="alert" className="set-hint set-hint--error">
+          {t('validation:validation.tooLong', { count: AGENT_QUERY_MAX_CHARS })}
+        </p>
+      )}
       <div className="agent-box">
         <div className="agent-attach">
           <button
@@ -74,9 +80,9 @@ export function Composer({ presentation }: { presentation: Presentation }) {
           ref={field}
           rows={1}
           value={draft}
-          maxLength={AGENT_QUERY_MAX_CHARS}
           placeholder={placeholder}
           aria-label={placeholder}
+          aria-invalid={tooLong}
           disabled={onDemo}
           readOnly={onDemo}
           onChange={(event) => edit(event.target.value)}
