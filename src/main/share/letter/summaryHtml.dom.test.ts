@@ -32,14 +32,14 @@ test.each([
 
 test('only web and mail addresses written as links become links; the rest stays as typed', () => {
   const { body } = parse(
-    '[a](https://a.example) [b](HTTP://b.example) <c@example.com> [d](ftp://d.example) https://e.example',
+    '[a](https://a.example) [b](HTTP://b.example) <c@example.com> [d](ftp://d.example) https://e.example [f]()',
   )
   expect([...body.querySelectorAll('a')].map((link) => link.getAttribute('href'))).toEqual([
     'https://a.example',
     'HTTP://b.example',
     'mailto:c@example.com',
   ])
-  expect(body.textContent).toBe('a b c@example.com [d](ftp://d.example) https://e.example\n')
+  expect(body.textContent).toBe('a b c@example.com [d](ftp://d.example) https://e.example f\n')
 })
 
 test('every block carries its own look, and a heading has it as tags too', () => {

@@ -1,6 +1,16 @@
-import markdownIt, { type MarkdownIt } from 'markdown-it'
+import markdownIt, { type MarkdownIt, type Token } from 'markdown-it'
 
 const LINK_SCHEMES = /^(https?|mailto):/i
+
+/** A link to nowhere is its text. */
+function withoutEmptyLinks(pieces: Token[] | null): Token[] | null {
+  let isEmpty = false
+  const keep = (piece: Token) => {
+    if (piece.type === 'link_open') isEmpty = !piece.attrGet('href')
+    return !isEmpty || !piece.type.startsWith('link_')
+  }
+  return pieces?.filter(keep) ?? null
+}
 
 /**
  * These settings are what keeps a letter inert, whatever the summary holds: raw HTML, an image and
@@ -9,6 +19,9 @@ const LINK_SCHEMES = /^(https?|mailto):/i
 function createSummaryParser(): MarkdownIt {
   const parser = markdownIt({ html: false, linkify: false, typographer: false }).disable('image')
   parser.validateLink = (address) => LINK_SCHEMES.test(address.trim())
+  parser.core.ruler.after('inline', 'linksWithoutAddress', ({ tokens }) => {
+    for (const token of tokens) token.children = withoutEmptyLinks(token.children)
+  })
   return parser
 }
 
