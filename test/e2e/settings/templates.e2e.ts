@@ -47,6 +47,18 @@ test('templates are copied, written, edited and deleted, and the summary tab off
   ])
 
   await settings.button('Ретро').click()
+  await name.fill('Ретро отдела')
+  const answer = backend.once('PATCH /templates/:id').hold()
+  await settings.button('Сохранить').click()
+  await answer.arrived
+  await settings.button('Копия - Стандарт').click()
+  answer.release(500)
+  await expect(settings.button('Сохранить')).toBeEnabled()
+  await expect(settings.alert).toHaveCount(0)
+  await settings.button('Ретро').click()
+  await expect(settings.alert).toHaveText('Не удалось сохранить шаблон')
+  await expect(name).toHaveValue('Ретро отдела')
+
   await name.fill('Ретро команды')
   await settings.button('Сохранить').click()
   await expect(settings.button('Ретро команды')).toBeVisible()

@@ -28,6 +28,8 @@ export function useTemplateEditing() {
   const [busy, setBusy] = useState(false)
   // The list stays usable during a request, whose success must not close what was opened since.
   const [views] = useState(createGeneration)
+  // What failed after another template was opened is shown once its own template is opened again.
+  const [failed] = useState(() => new Map<string, View>())
 
   const { selectedId, isNew = false } = view
   const shown = isNew ? undefined : (templates.find(({ id }) => id === selectedId) ?? templates[0])
@@ -39,11 +41,26 @@ export function useTemplateEditing() {
     setView(next)
   }
 
-  async function run(request: Promise<void>, after: View | null, fail: (error: unknown) => void) {
+  function choose(id: string) {
+    open(failed.get(id) ?? { selectedId: id })
+    failed.delete(id)
+  }
+
+  async function run(
+    request: Promise<void>,
+    after: View | null,
+    errorText: (error: unknown) => string,
+  ) {
     const isSameView = views.current()
+    const succeed = () => after && isSameView() && open(after)
+    function fail(error: unknown) {
+      if (isSameView()) showError(errorText(error))
+      else if (shown)
+        failed.set(shown.id, { ...view, selectedId: shown.id, error: errorText(error) })
+    }
     setBusy(true)
     showError()
-    await request.then(() => after && isSameView() && open(after), fail)
+    await request.then(succeed, fail)
     setBusy(false)
   }
 
@@ -53,14 +70,14 @@ export function useTemplateEditing() {
     const request = shown ? updateTemplate(shown.id, sent) : createTemplate(sent)
     void run(request, isNew ? { selectedId } : null, (error) => {
       logFailure('save template')(error)
-      showError(resolveIpcError(error, t('saveFailed')))
+      return resolveIpcError(error, t('saveFailed'))
     })
   }
 
   function remove({ id }: Template) {
     void run(deleteTemplate(id), {}, (error) => {
       logFailure('delete template')(error)
-      showError(t('deleteFailed'))
+      return t('deleteFailed')
     })
   }
 
@@ -71,7 +88,7 @@ export function useTemplateEditing() {
     fields,
     busy,
     error: view.error,
-    select: (id: string) => id !== shown?.id && open({ selectedId: id }),
+    select: (id: string) => id !== shown?.id && choose(id),
     startNew: (typed: Fields) => open({ selectedId, isNew: true, typed }),
     cancelNew: () => open({ selectedId }),
     type: (typed: Fields) => setView({ ...view, selectedId: shown?.id ?? selectedId, typed }),
