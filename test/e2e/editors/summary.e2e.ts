@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test'
 import { expect, test } from '../../gallery/fixture.ts'
+import { pressKeys } from '../support/controls.ts'
 import {
   caretAfter,
   HOSTILE_HTML,
@@ -38,6 +39,44 @@ test('a summary is saved only after an edit, with its structure', async ({ page,
     '## Итоги\n\n- [x] смета\n  - цифры\n\n| a | b |\n| --- | --- |\n| раз | два \\| **три** |\n\nКонец и *точка*\n\n- пункт',
   )
   await expect(gallery.specimen('Viewer').getByRole('listitem').last()).toHaveText('пункт')
+})
+
+test('pastes keep every character, and a copied list reads like one elsewhere', async ({
+  page,
+  gallery,
+}) => {
+  await seed(page, '## Итоги\n\nРост\n\n|a|b|\n|-|-|\n|раз|два|\n\n- один\n- два\n  1. три')
+  await gallery.open('summary')
+  const editor = editorOf(page)
+  const text = (plain: string) => paste(page, { 'text/plain': plain })
+
+  await caretAfter(editor, 'Рост')
+  await text(' - 15%')
+  await text(' 25.')
+  await expect(editor).toContainText('Рост - 15% 25.')
+  await caretAfter(editor, 'раз')
+  await text('- x\n- y')
+  await expect(editor).toContainText('y')
+  await caretAfter(editor, 'a')
+  await paste(page, { 'text/html': '<ol><li>p</li><li>q</li></ol>' })
+  await expect(editor).toContainText('q')
+  await editor.blur()
+  expect((await gallery.reported('save first')).at(-1)).toBe(
+    [
+      '## Итоги',
+      'Рост - 15% 25.',
+      '| a1. p 2. q | b |\n| --- | --- |\n| раз- x - y | два |',
+      '- один\n- два\n  1. три',
+    ].join('\n\n'),
+  )
+
+  await caretAfter(editor, 'один')
+  await pressKeys(page, 'Home', 'Shift+ControlOrMeta+End', 'ControlOrMeta+c')
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toBe('- один\n- два\n  1. три')
+
+  await caretAfter(editor, 'Итоги')
+  await pressKeys(page, 'Home', 'Shift+ControlOrMeta+End', 'Enter', 'x')
+  await expect(editor).toHaveText('x')
 })
 
 test('an edit goes to its own meeting, is sent again after a failure, and yields to Escape', async ({

@@ -116,6 +116,8 @@ test('running text keeps its segments through Enter, Backspace and a paste', asy
   await page.keyboard.type('Ну ')
   await caretAfter(editor, 'Да')
   await paste(page, { 'text/plain': ', **раз**\n\nдва' })
+  const rows = '<tr><td>Анна</td><td>10</td></tr><tr><td>20</td><td>Борис</td></tr>'
+  await paste(page, { 'text/html': `<table>${rows}</table>` })
   await expect(editor.locator('strong')).toHaveText('раз')
   await owner(page, 'Flush')
   await editor.blur()
@@ -124,7 +126,8 @@ test('running text keeps its segments through Enter, Backspace and a paste', asy
     [
       { ...HELLO, text: 'Привет всем!\n\nНачнём', ai: false },
       { ...YES, text: 'Ну Да, **раз**', ai: false },
-      { ...YES, id: NEW_ID, text: 'два', ai: false },
+      { ...YES, id: NEW_ID, text: 'дваАнна 10', ai: false },
+      { ...YES, id: NEW_ID, text: '20 Борис', ai: false },
     ],
   ])
 })

@@ -1,5 +1,6 @@
 import { Editor, type Extensions } from '@tiptap/core'
-import type { Schema, Slice } from '@tiptap/pm/model'
+import type { ResolvedPos, Schema, Slice } from '@tiptap/pm/model'
+import type { EditorProps } from '@tiptap/pm/view'
 import type { Autosave } from './autosave.ts'
 
 interface RichEditorOptions {
@@ -7,7 +8,8 @@ interface RichEditorOptions {
   extensions: Extensions
   editable: boolean
   attributes: Record<string, string>
-  readPastedText(schema: Schema, text: string): Slice
+  readPastedText(schema: Schema, text: string, $context: ResolvedPos): Slice
+  clipboardProps?: EditorProps
 }
 
 function keepLinkShut(event: MouseEvent) {
@@ -25,8 +27,9 @@ export function createRichEditor(options: RichEditorOptions): Editor {
     enablePasteRules: false,
     editorProps: {
       attributes: options.attributes,
-      clipboardTextParser: (text, _context, _plain, view) =>
-        options.readPastedText(view.state.schema, text),
+      clipboardTextParser: (text, $context, _plain, view) =>
+        options.readPastedText(view.state.schema, text, $context),
+      ...options.clipboardProps,
     },
   })
   editor.view.dom.addEventListener('click', keepLinkShut)

@@ -1,4 +1,4 @@
-import type { Extensions } from '@tiptap/core'
+import { Extension, type Extensions } from '@tiptap/core'
 import { Blockquote } from '@tiptap/extension-blockquote'
 import { CodeBlock } from '@tiptap/extension-code-block'
 import { Document } from '@tiptap/extension-document'
@@ -9,6 +9,22 @@ import { Paragraph } from '@tiptap/extension-paragraph'
 import { Table, TableCell, TableHeader, TableRow } from '@tiptap/extension-table'
 import { Dropcursor, Gapcursor, UndoRedo } from '@tiptap/extensions'
 import { inlineExtensions } from '../markdown/marks.ts'
+
+/** The blocks at both ends of a selection can be of kinds that no single split would suit. */
+const EnterReplacesSelection = Extension.create({
+  name: 'enterReplacesSelection',
+  priority: 1000,
+  addKeyboardShortcuts: () => ({
+    Enter({ editor }) {
+      const { $from, $to } = editor.state.selection
+      if ($from.sameParent($to)) return false
+      editor.commands.deleteSelection()
+      // What is left of a list item already begins a line of its own.
+      const { $from: caret } = editor.state.selection
+      return caret.depth > 1 && caret.parentOffset === 0
+    },
+  }),
+})
 
 export const summaryExtensions: Extensions = [
   Document,
@@ -26,6 +42,7 @@ export const summaryExtensions: Extensions = [
   // A Markdown cell cannot hold lists or code blocks.
   TableHeader.extend({ content: 'paragraph+' }),
   TableCell.extend({ content: 'paragraph+' }),
+  EnterReplacesSelection,
   UndoRedo,
   Dropcursor,
   Gapcursor,

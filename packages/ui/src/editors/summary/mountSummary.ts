@@ -1,8 +1,8 @@
 import type { Editor } from '@tiptap/core'
-import { type Schema, Slice } from '@tiptap/pm/model'
 import { createAutosave, type SaveResult } from '../autosave.ts'
 import { describeTextbox, loadDocument } from '../document.ts'
 import { commitOnLeave, createRichEditor } from '../richEditor.ts'
+import { clipboardProps, readPastedText } from './clipboard.ts'
 import { summaryExtensions } from './extensions.ts'
 import { readMarkdown } from './readMarkdown.ts'
 import { writeMarkdown } from './writeMarkdown.ts'
@@ -20,13 +20,6 @@ export interface SummaryOptions {
   onEscape?: (() => void) | undefined
 }
 
-function readPastedText(schema: Schema, text: string): Slice {
-  // Markdown drops the spaces around a text, but words pasted into a sentence need theirs.
-  const keepSpaces = text.replace(/^ (?=[\p{L}\p{N}])|(?<=[\p{L}\p{N},.]) $/gu, '&#32;')
-  const { content } = readMarkdown(schema, text.includes('\n') ? text : keepSpaces)
-  return Slice.maxOpen(content, false)
-}
-
 function createEditor(host: HTMLElement, editable: boolean): Editor {
   const attributes = { role: editable ? 'textbox' : 'none' }
   return createRichEditor({
@@ -35,6 +28,7 @@ function createEditor(host: HTMLElement, editable: boolean): Editor {
     editable,
     attributes,
     readPastedText,
+    clipboardProps,
   })
 }
 

@@ -29,6 +29,8 @@ const turnParagraph = (textId: () => string) =>
       speakerId: copiedAttribute('speakerId', textId),
       tc: copiedAttribute('tc', textId),
     }),
+    // A pasted table becomes a paragraph for each row.
+    parseHTML: () => [{ tag: 'p' }, { tag: 'tr' }],
     // The toolkit's "make this a paragraph" shortcut has nothing to do here.
     addKeyboardShortcuts: () => ({}),
     addProseMirrorPlugins: () => [identifiedRuns(), turnClipboard()],

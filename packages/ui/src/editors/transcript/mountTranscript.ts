@@ -80,6 +80,9 @@ export function mountTranscript(
     editable: !options().readOnly,
     attributes: { spellcheck: 'false' },
     readPastedText: (schema, text) => readPastedText(schema, text, fence),
+    clipboardProps: {
+      transformPastedHTML: (html) => html.replace(/<\/t[dh]>/gi, ' $&'),
+    },
   })
   const { view } = editor
   const codec = createSegmentCodec(

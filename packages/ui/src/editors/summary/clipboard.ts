@@ -1,0 +1,103 @@
+import { Fragment, type Node, type ResolvedPos, type Schema, Slice } from '@tiptap/pm/model'
+import { isInTable } from '@tiptap/pm/tables'
+import type { EditorProps } from '@tiptap/pm/view'
+import { textNodes } from '../document.ts'
+import { readInline } from '../markdown/readInline.ts'
+import { parser, readMarkdown } from './readMarkdown.ts'
+
+const textOf = (node: Node) => node.textBetween(0, node.content.size, '\n', '\n')
+
+function markerOf(list: Node, item: Node, index: number): string {
+  // The own text of an item above the selection was not copied.
+  if (!item.firstChild?.isTextblock) return ''
+  if (list.type.name === 'orderedList') return `${list.attrs.start + index}. `
+  return list.type.name === 'taskList' ? `- [${item.attrs.checked ? 'x' : ' '}] ` : '- '
+}
+
+function writePlain(block: Node): string {
+  switch (block.type.name) {
+    case 'bulletList':
+    case 'orderedList':
+    case 'taskList':
+      return block.children
+        .map((item, index) => {
+          const marker = markerOf(block, item, index)
+          const text = item.children.map(writePlain).join('\n')
+          return marker + text.replaceAll('\n', marker && '\n  ')
+        })
+        .join('\n')
+    case 'table':
+      return block.children.map(writePlain).join('\n')
+    case 'tableRow':
+      return block.children.map((cell) => textOf(cell).replaceAll('\n', ' ')).join('\t')
+    default:
+      return block.isTextblock ? textOf(block) : block.children.map(writePlain).join('\n\n')
+  }
+}
+
+function isWithinBlock({ content }: Slice): boolean {
+  let blocks = 0
+  content.descendants((node) => {
+    if (node.isTextblock) blocks += 1
+  })
+  return blocks < 2
+}
+
+/** Copied content as a reader sees it. Words from within one block come without its marker. */
+function writePlainText(slice: Slice): string {
+  const { content } = slice
+  if (isWithinBlock(slice)) return content.textBetween(0, content.size, '\n', '\n')
+  return content.content.map(writePlain).join('\n\n')
+}
+
+const paragraphs = (schema: Schema, contents: (Fragment | Node[])[]) =>
+  Fragment.fromArray(contents.map((content) => schema.node('paragraph', null, content)))
+
+/** Pasted text is Markdown, but a line that goes into a sentence is a part of that sentence. */
+export function readPastedText(schema: Schema, text: string, $context: ResolvedPos): Slice {
+  const line = text.replace(/[\r\n]+$/, '')
+  const isLine = !/[\r\n]/.test(line)
+  const inSentence = $context.parent.content.size > 0
+  const { content, textContent, firstChild } = readMarkdown(schema, text)
+  // Alone, "25." or "#" would be an empty list or heading.
+  const isEmpty = textContent === '' && firstChild?.type.name !== 'horizontalRule'
+  if (isLine && (inSentence || isEmpty)) {
+    return Slice.maxOpen(paragraphs(schema, [readInline(schema, parser.parseInline(line, {})[0])]))
+  }
+
+  return Slice.maxOpen(content, false)
+}
+
+/** Beside a sentence, a list keeps its first and its last marker. */
+function withWholeLists(slice: Slice): Slice {
+  const { content, openStart, openEnd } = slice
+  const isList = (block: Node | null) => Boolean(block?.firstChild?.firstChild?.isTextblock)
+  return new Slice(
+    content,
+    isList(content.firstChild) ? 0 : openStart,
+    isList(content.lastChild) ? 0 : openEnd,
+  )
+}
+
+function fitsIntoCell({ content }: Slice): boolean {
+  const role = content.firstChild?.type.spec.tableRole
+  if (role) return role !== 'table' || content.childCount === 1
+  return content.content.every((node) => node.isInline || node.type.name === 'paragraph')
+}
+
+export const clipboardProps: EditorProps = {
+  clipboardTextSerializer: writePlainText,
+
+  transformPasted(slice, { state }) {
+    const { $from } = state.selection
+    if (!isInTable(state)) {
+      const inSentence = $from.depth === 1 && $from.parent.content.size > 0
+      return inSentence && !isWithinBlock(slice) ? withWholeLists(slice) : slice
+    }
+    if (fitsIntoCell(slice)) return slice
+    // A cell holds only paragraphs, and anything else would cut its table in two.
+    const lines = writePlainText(slice).replaceAll('\t', ' ').split(/\n\s*/)
+    const contents = lines.map((line) => textNodes(state.schema, line))
+    return Slice.maxOpen(paragraphs(state.schema, contents))
+  },
+}
