@@ -1,7 +1,9 @@
 import { analyticsQuitFlushDecision, fireAnalyticsQuitFlush } from '../analytics/quitFlush.ts'
 import { createAnnouncementBridge } from '../announcements/bridge.ts'
 import { resolveBaseUrl } from '../backend/baseUrl.ts'
+import { createConnectionStore } from '../calendar/connections/connectionStore.ts'
 import { createEventCache } from '../calendar/eventCache.ts'
+import { ownAddresses } from '../calendar/ownAnswer.ts'
 import type { KeloConfig, KeloMain } from '../keloApi/contract.ts'
 import { createKeloApi } from '../keloApi/index.ts'
 import { resolveModelSettings } from '../models/settings.ts'
@@ -34,13 +36,18 @@ function facadeConfig({ shell: { paths, program }, env, build }: AppContext): Ke
 
 export function createFacade(context: AppContext): KeloMain {
   const { shell, settings, translator, window, nativeDialogs, recording } = context
+  const connections = createConnectionStore({
+    secrets: shell.secrets,
+    userDataDir: shell.paths.userData(),
+  })
   return createKeloApi({
     shell,
     settings,
     translator,
     config: facadeConfig(context),
     unsavedRecordings: context.unsavedRecordings,
-    openEventCache: createEventCache,
+    openEventCache: (db, accountEmail) =>
+      createEventCache(db, () => ownAddresses(connections.list(), accountEmail())),
     createAnnouncementBridge: (db, backend) =>
       createAnnouncementBridge({
         db,

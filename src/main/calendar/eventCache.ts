@@ -31,8 +31,11 @@ export function toWindow({ start, end }: Span): TimeWindow {
 
 export type EventCache = ReturnType<typeof createEventCache>
 
-/** The cached events of the connected calendars. Nothing here waits for a server. */
-export function createEventCache(db: Connection) {
+/**
+ * The cached events of the connected calendars. Nothing here waits for a server. `own` gives the
+ * user's addresses, without which no event counts as one that the user has not answered.
+ */
+export function createEventCache(db: Connection, own: () => ReadonlySet<string> = () => new Set()) {
   const selectInWindow = db.prepare<[TimeWindow], EventRow>(
     `${CONNECTED_EVENTS} AND ${IN_WINDOW} ORDER BY start_utc`,
   )
@@ -85,12 +88,12 @@ export function createEventCache(db: Connection) {
     findOverlapAtInstant(instantUtc: string): CalendarOccurrence | null {
       const start = Date.parse(instantUtc)
       const near = readEventsInWindow({ start, end: start + 2 * PREFILL_LEAD_MS })
-      return findOverlap({ start, end: start }, near)
+      return findOverlap({ start, end: start }, near, own())
     },
 
     findOverlapInInterval(startUtc: string, endUtc: string): CalendarOccurrence | null {
       const span = { start: Date.parse(startUtc), end: Date.parse(endUtc) }
-      return findOverlap(span, readEventsInWindow(span))
+      return findOverlap(span, readEventsInWindow(span), own())
     },
 
     /** The meeting or note that holds the event, cached or not. An event gets only one. */

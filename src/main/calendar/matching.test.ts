@@ -59,3 +59,16 @@ test("passes over events that do not take the user's time, and settles a tie by 
   ]
   expect(match('10:00-11:00', events)).toBe('d')
 })
+
+test('an invitation without an answer gives way to whatever the user has agreed to', () => {
+  const own = new Set(['me@example.com'])
+  const invitation = (id: string, times: string, responseStatus: 'accepted' | 'needsAction') =>
+    event(times, { eventId: id, attendees: [{ email: 'Me@example.com', responseStatus }] })
+  const accepted = invitation('z', '10:00-10:40', 'accepted')
+  const strange = invitation('a', '10:00-11:00', 'needsAction')
+  const span = { start: Date.parse(at('10:00')), end: Date.parse(at('11:00')) }
+
+  expect(findOverlap(span, [strange, accepted], own)?.eventId).toBe('z')
+  expect(findOverlap(span, [strange, event('10:00-10:40')], own)?.eventId).toBe('10:00-10:40')
+  expect(findOverlap(span, [strange], own)?.eventId).toBe('a')
+})

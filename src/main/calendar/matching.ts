@@ -1,6 +1,7 @@
 import type { CalendarOccurrence } from '@kelo/validation'
 import { MINUTE_MS } from '../../shared/time.ts'
 import type { Span } from './ical/eventTimes.ts'
+import { ownAnswer } from './ownAnswer.ts'
 
 /** People start recording a little before the hour. */
 export const PREFILL_LEAD_MS = 5 * MINUTE_MS
@@ -10,19 +11,29 @@ const MIN_OVERLAP_SHARE = 0.5
 
 /**
  * The event that a span of time belongs to. A span without length asks which event is on at its
- * start, or about to begin.
+ * start, or about to begin. An invitation that the user has not answered comes after any other.
  */
-export function findOverlap(span: Span, events: CalendarOccurrence[]): CalendarOccurrence | null {
+export function findOverlap(
+  span: Span,
+  events: CalendarOccurrence[],
+  own: ReadonlySet<string> = new Set(),
+): CalendarOccurrence | null {
   const score = span.end > span.start ? scoreOverInterval : scoreAtInstant
   const candidates = events.filter(takesUserTime).flatMap((event) => {
     const times = { start: Date.parse(event.startUtc), end: Date.parse(event.endUtc) }
     const points = score(span, times)
     if (points === undefined) return []
     const distance = Math.abs(times.start - span.start)
-    return { event, points, distance, key: `${event.connectionId}:${event.eventId}` }
+    const isAnswered = ownAnswer(event.attendees, own) !== 'needsAction'
+    const key = `${event.connectionId}:${event.eventId}`
+    return { event, isAnswered, points, distance, key }
   })
   candidates.sort(
-    (a, b) => b.points - a.points || a.distance - b.distance || (a.key < b.key ? -1 : 1),
+    (a, b) =>
+      Number(b.isAnswered) - Number(a.isAnswered) ||
+      b.points - a.points ||
+      a.distance - b.distance ||
+      (a.key < b.key ? -1 : 1),
   )
   return candidates[0]?.event ?? null
 }

@@ -54,7 +54,7 @@ export interface KeloApiDeps {
   onMeetingStored(meeting: StoredMeeting): void
   onRecordingRescued(recording: RescuedRecording): void
 
-  openEventCache(db: Connection): EventCache
+  openEventCache(db: Connection, accountEmail: () => string | null): EventCache
   /** Called when announcements are first asked for. */
   createAnnouncementBridge(db: Connection, backend: BackendClient): AnnouncementIntegration
 }

@@ -70,7 +70,10 @@ export function openServices(deps: KeloApiDeps) {
   )
   cloud.account.onChange(announcements.invalidate)
 
-  const calendarLinks = createCalendarLinks(store, deps.openEventCache(store.rawDb()))
+  const calendarLinks = createCalendarLinks(
+    store,
+    deps.openEventCache(store.rawDb(), cloud.account.email),
+  )
   const recordings = openRecordings({
     tempDir: recordingsTempDir(config.tempDir),
     ffmpegPath: config.ffmpegPath,

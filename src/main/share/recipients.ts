@@ -1,24 +1,28 @@
 import { type CalendarOccurrenceAttendee, type ShareAttendee, shareEmail } from '@kelo/validation'
+import { comparableAddress, ownAnswer } from '../calendar/ownAnswer.ts'
 
 const STATUS_ORDER: ShareAttendee['status'][] = ['accepted', 'tentative', 'none', 'declined']
 
-const comparable = (address: string) => address.trim().toLowerCase()
-
-/** The people who can be written to, each once: those who accepted first, then by the event. */
+/**
+ * The people who can be written to, each once: those who accepted first, then by the event. Nobody is
+ * suggested on the word of an invitation that the user has not accepted.
+ */
 export function shareAttendees(
   attendees: CalendarOccurrenceAttendee[],
-  selfEmails: (string | null)[],
+  own: ReadonlySet<string>,
 ): ShareAttendee[] {
-  const taken = new Set(selfEmails.map((address) => comparable(address ?? '')))
+  const isTrusted = ['accepted', 'not invited'].includes(ownAnswer(attendees, own))
+  const taken = new Set(own)
   const people: ShareAttendee[] = []
 
   for (const { name = '', email: cached, responseStatus, kind } of attendees) {
     const email = cached.trim()
-    if (kind === 'room' || taken.has(comparable(email))) continue
+    if (kind === 'room' || taken.has(comparableAddress(email))) continue
     if (!shareEmail.safeParse(email).success) continue
-    taken.add(comparable(email))
+    taken.add(comparableAddress(email))
     const status = responseStatus === 'needsAction' ? 'none' : responseStatus
-    people.push({ name: name.trim(), email, status })
+    const suggested = isTrusted && status === 'accepted'
+    people.push({ name: name.trim(), email, status, suggested })
   }
 
   return people.sort((a, b) => STATUS_ORDER.indexOf(a.status) - STATUS_ORDER.indexOf(b.status))
@@ -26,6 +30,6 @@ export function shareAttendees(
 
 /** The page names the recipients, but only the event says who may be one. */
 export function areAllInvited(recipients: string[], invitees: ShareAttendee[]): boolean {
-  const invited = new Set(invitees.map(({ email }) => comparable(email)))
-  return recipients.every((address) => invited.has(comparable(address)))
+  const invited = new Set(invitees.map(({ email }) => comparableAddress(email)))
+  return recipients.every((address) => invited.has(comparableAddress(address)))
 }

@@ -57,12 +57,27 @@ function setUp(changes: Partial<Meeting> = {}, deps: Partial<ShareDeps> = {}) {
 
 test('offers each person once, by their answer, and neither rooms nor the user', async () => {
   expect(await setUp().share.attendees('m1')).toEqual([
-    { name: 'Борис', email: 'boris@example.com', status: 'accepted' },
-    { name: '', email: 'alla@example.com', status: 'accepted' },
-    { name: '', email: 'maybe@example.com', status: 'tentative' },
-    { name: '', email: 'silent@example.com', status: 'none' },
-    { name: '', email: 'no@example.com', status: 'declined' },
+    { name: 'Борис', email: 'boris@example.com', status: 'accepted', suggested: true },
+    { name: '', email: 'alla@example.com', status: 'accepted', suggested: true },
+    { name: '', email: 'maybe@example.com', status: 'tentative', suggested: false },
+    { name: '', email: 'silent@example.com', status: 'none', suggested: false },
+    { name: '', email: 'no@example.com', status: 'declined', suggested: false },
   ])
+})
+
+test.each([
+  ['needsAction', []],
+  ['tentative', []],
+  ['accepted', ['anna@lookalike.example']],
+] as const)('an invitation answered with "%s" suggests %j', async (responseStatus, suggested) => {
+  const events = {
+    linkedEventAttendees: () => [
+      { email: 'ME@example.com', responseStatus },
+      { name: 'Анна', email: 'anna@lookalike.example', responseStatus: 'accepted' as const },
+    ],
+  }
+  const people = await setUp({}, { events }).share.attendees('m1')
+  expect(people.filter((person) => person.suggested).map(({ email }) => email)).toEqual(suggested)
 })
 
 test('a share is recorded, and its letter and file stay at hand', async () => {

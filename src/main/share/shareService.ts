@@ -2,6 +2,7 @@ import fs from 'node:fs'
 import type { ShareIpcDeps } from '../../shared/api/index.ts'
 import type { ConnectionStore } from '../calendar/connections/connectionStore.ts'
 import type { EventCache } from '../calendar/eventCache.ts'
+import { ownAddresses } from '../calendar/ownAnswer.ts'
 import type { Settings } from '../settings/settings.ts'
 import type { Desktop } from '../shell/desktop.ts'
 import { deliverToDesktop, deliverToFolder } from './delivery.ts'
@@ -29,11 +30,8 @@ export function createShareIpcDeps(deps: ShareDeps): ShareIpcDeps {
   let lastDraft: Letter | undefined
 
   function invitees(meetingId: string) {
-    const calDavLogins = connections
-      .list()
-      .flatMap((connection) => (connection.transport === 'caldav' ? connection.username : []))
-    const selfEmails = [deps.accountEmail(), ...calDavLogins]
-    return shareAttendees(events.linkedEventAttendees(meetingId), selfEmails)
+    const own = ownAddresses(connections.list(), deps.accountEmail())
+    return shareAttendees(events.linkedEventAttendees(meetingId), own)
   }
 
   function copyLetter(letter: Letter): Promise<void> {

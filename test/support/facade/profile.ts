@@ -49,7 +49,7 @@ export function facadeDeps(home: string): KeloApiDeps {
       partnershipUrl: 'https://partners.example.com/kelo',
     },
     unsavedRecordings: createUnsavedRecordings(userDataDir),
-    openEventCache: createEventCache,
+    openEventCache: (db) => createEventCache(db),
     createAnnouncementBridge: (db, backend) =>
       createAnnouncementBridge({
         db,

@@ -31,6 +31,8 @@ export interface ShareAttendee {
   name: string
   email: string
   status: 'accepted' | 'tentative' | 'none' | 'declined'
+  /** Gets the letter unless the user decides otherwise. */
+  suggested: boolean
 }
 
 export const shareStateRequestSchema = z.strictObject({})

@@ -168,6 +168,17 @@ describe('fields', () => {
     ])
   })
 
+  test('counts the organizer as coming, unless they say otherwise', async () => {
+    const attendees = (['NEEDS-ACTION', 'DECLINED'] as const).map((answer) => ({
+      email: 'Boss@example.com',
+      answer,
+    }))
+    const invitation = anEvent({ start, attendees, lines: ['ORGANIZER:MAILTO:boss@example.com'] })
+    const [occurrence] = (await expand([invitation])).occurrences
+    const answers = occurrence?.attendees.map(({ responseStatus }) => responseStatus)
+    expect(answers).toEqual(['accepted', 'declined'])
+  })
+
   test.each([
     ['<https://US02.zoom.us/j/1?pwd=x>', 'https://US02.zoom.us/j/1?pwd=x'],
     ['https://[ https://example.com http://jitsi.example.org/a', 'http://jitsi.example.org/a'],

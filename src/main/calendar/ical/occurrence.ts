@@ -53,7 +53,7 @@ export function toOccurrences(
 
 function baseOccurrenceFields(event: RawVEvent, selfEmail?: string): Fields {
   const { location, description } = event
-  const attendees = event.attendees.map(toAttendee)
+  const attendees = event.attendees.map((attendee) => toAttendee(attendee, event.organizer))
   const ownAddress = selfEmail?.toLowerCase()
   const self = attendees.find(({ email }) => email.toLowerCase() === ownAddress)
   const eventStatus = event.status === 'TENTATIVE' ? 'tentative' : 'confirmed'
@@ -70,7 +70,13 @@ function baseOccurrenceFields(event: RawVEvent, selfEmail?: string): Fields {
   }
 }
 
-function toAttendee({ name, email, partstat, isRoom }: RawAttendee): CalendarOccurrenceAttendee {
-  const responseStatus = RESPONSES.get(partstat?.toUpperCase()) ?? 'needsAction'
+function toAttendee(
+  { name, email, partstat, isRoom }: RawAttendee,
+  organizer?: string,
+): CalendarOccurrenceAttendee {
+  // Nobody asks the organizer for an answer.
+  const withoutAnswer =
+    email.toLowerCase() === organizer?.toLowerCase() ? 'accepted' : 'needsAction'
+  const responseStatus = RESPONSES.get(partstat?.toUpperCase()) ?? withoutAnswer
   return { name, email, responseStatus, ...(isRoom && { kind: 'room' }) }
 }

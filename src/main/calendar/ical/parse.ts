@@ -30,6 +30,8 @@ export interface RawVEvent {
   description?: string
   status?: string
   transp?: string
+  /** An address, as an attendee's. */
+  organizer?: string
   attendees: RawAttendee[]
 }
 
@@ -102,6 +104,9 @@ function readProperty(event: Draft, property: Property): void {
     case 'TRANSP':
       event.transp = value
       break
+    case 'ORGANIZER':
+      event.organizer = addressOf(value)
+      break
     case 'ATTENDEE':
       if (event.attendees.length < MAX_ATTENDEES_PER_EVENT) event.attendees.push(attendee(property))
       break
@@ -115,11 +120,13 @@ function addExclusions(exdates: IcsDateValue[], { parameters, value }: Property)
   }
 }
 
+const addressOf = (value: string) => cutText(value.replace(/^mailto:/i, ''), MAX_ATTENDEE_FIELD_LEN)
+
 function attendee({ parameters, value }: Property): RawAttendee {
   const name = toSingleLine(unescapeIcsText(unquote(parameters.get('CN') ?? '')))
   const userType = parameters.get('CUTYPE')?.replaceAll('"', '').toUpperCase()
   return {
-    email: cutText(value.replace(/^mailto:/i, ''), MAX_ATTENDEE_FIELD_LEN),
+    email: addressOf(value),
     name: cutText(name, MAX_ATTENDEE_FIELD_LEN) || undefined,
     partstat: parameters.get('PARTSTAT')?.slice(0, MAX_PARTSTAT_LEN),
     ...((userType === 'ROOM' || userType === 'RESOURCE') && { isRoom: true }),

@@ -21,14 +21,16 @@ interface CalendarDeps {
   connectionStore: ConnectionStore
   adapter: CalendarAdapter
   push: PushFn
+  /** The user's own addresses, in lower case. */
+  own?: () => ReadonlySet<string>
   now?: () => number
 }
 
 /** The operations behind the calendar channels. No answer holds an address or an error's text. */
 export function createCalendarIpcDeps(deps: CalendarDeps): CalendarIpcDeps {
-  const { db, meetings, connectionStore, adapter, push, now = Date.now } = deps
+  const { db, meetings, connectionStore, adapter, push, own, now = Date.now } = deps
   const connections = createConnections(db, connectionStore)
-  const cache = createEventCache(db)
+  const cache = createEventCache(db, own)
   const sync = createSync({ connections, cache, adapter, push, now })
   const connect = createConnect({ connections, adapter, sync, now })
 

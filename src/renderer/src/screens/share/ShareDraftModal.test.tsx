@@ -13,9 +13,9 @@ const { keloShare } = pageObjects
 const GENERIC = 'Не удалось подготовить письмо. Попробуйте ещё раз'
 const SUCCESS = { ok: true, toDropped: false, pasteKey: 'Ctrl+V' } as const
 const PEOPLE: ShareAttendee[] = [
-  { name: 'Анна', email: 'anna@example.com', status: 'accepted' },
-  { name: '', email: 'maybe@example.com', status: 'tentative' },
-  { name: 'Вера', email: 'vera@example.com', status: 'declined' },
+  { name: 'Анна', email: 'anna@example.com', status: 'accepted', suggested: true },
+  { name: '', email: 'maybe@example.com', status: 'tentative', suggested: false },
+  { name: 'Вера', email: 'vera@example.com', status: 'declined', suggested: false },
 ]
 
 function open(changes: Partial<Meeting> = {}) {
@@ -87,7 +87,7 @@ test('a blank summary cannot be sent, and neither can nothing', async () => {
 
 test('allows a thousand recipients and no more', async () => {
   const crowd = Array.from({ length: 1001 }, (_, n): ShareAttendee => {
-    return { name: '', email: `p${n}@example.com`, status: 'accepted' }
+    return { name: '', email: `p${n}@example.com`, status: 'accepted', suggested: true }
   })
   await open().attendees.answer(0, crowd)
   const note = () => screen.queryByText('Можно выбрать не больше 1000 участников') !== null

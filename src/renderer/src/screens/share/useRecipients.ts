@@ -6,7 +6,7 @@ export type Recipients = ReturnType<typeof useRecipients>
 
 const addressesOf = (attendees: ShareAttendee[]) => attendees.map(({ email }) => email)
 
-/** The event's invitees, and which of them get the letter. Those who accepted start ticked. */
+/** The event's invitees, and which of them get the letter. */
 export function useRecipients(meetingId: string) {
   const [status, setStatus] = useState<'loading' | 'ready' | 'unavailable'>('loading')
   const [attendees, setAttendees] = useState<ShareAttendee[]>([])
@@ -18,7 +18,7 @@ export function useRecipients(meetingId: string) {
       (list) => {
         if (!wanted) return
         setAttendees(list)
-        setSelected(new Set(addressesOf(list.filter(({ status }) => status === 'accepted'))))
+        setSelected(new Set(addressesOf(list.filter(({ suggested }) => suggested))))
         setStatus('ready')
       },
       () => wanted && setStatus('unavailable'),
