@@ -7,10 +7,10 @@ import {
   TAG_MAX,
   TAGS_MAX_COUNT,
 } from './limits.ts'
-import { text, trimmedText, units } from './text.ts'
+import { composedText, text, trimmedText, units } from './text.ts'
 
 export const id = text(1, ID_MAX)
-export const projectName = text(1, PROJECT_NAME_MAX)
+export const projectName = composedText(1, PROJECT_NAME_MAX)
 export const tagList = z.array(trimmedText(1, TAG_MAX)).max(TAGS_MAX_COUNT)
 export const meetingKind = z.enum(['meeting', 'note'])
 

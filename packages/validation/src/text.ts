@@ -17,9 +17,14 @@ export function text(min: number, max: number) {
   return z.string().check(units(min, max))
 }
 
-/** Trims first, so the bounds apply to what is kept. */
+/** What is searched by its letters: macOS hands over names in which «й» is two characters. */
+export function composedText(min: number, max: number) {
+  return z.string().normalize().check(units(min, max))
+}
+
+/** Trims and composes first, so the bounds apply to what is kept. */
 export function trimmedText(min: number, max: number) {
-  return z.string().trim().check(units(min, max))
+  return z.string().trim().normalize().check(units(min, max))
 }
 
 /** The first `max` units, or one fewer where the cut would leave half of an emoji behind. */

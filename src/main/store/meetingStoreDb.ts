@@ -8,6 +8,7 @@ import { taskOperations } from './operations/tasks.ts'
 import { transcriptOperations } from './operations/transcripts.ts'
 import { createAgentSearch } from './search/agent/agentSearch.ts'
 import { createMeetingSearch } from './search/meetingSearch.ts'
+import { migrateToComposedTexts } from './tables/composedTexts.ts'
 import { openTables } from './tables/tables.ts'
 import { createVectorIndex, NO_VECTOR_INDEX, type TextEmbedder } from './vectors/vectorIndex.ts'
 
@@ -37,6 +38,7 @@ function assemble(db: Connection, { now = Date.now, embedder }: MeetingStoreDbOp
   const vecEnabled = loadVectorExtension(db)
   bringUpToDate(db)
   const tables = openTables(db, vecEnabled)
+  migrateToComposedTexts(tables)
   const vectors = vecEnabled && embedder ? createVectorIndex(db, embedder) : NO_VECTOR_INDEX
 
   return {

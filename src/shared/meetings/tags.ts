@@ -1,10 +1,10 @@
 import { cutText, TAG_MAX, TAGS_MAX_COUNT } from '@kelo/validation'
 
-/** Trims and cuts tags, and keeps the first spelling of those that differ only in letter case. */
+/** Trims, composes and cuts tags, and keeps the first spelling of those that differ only in letter case. */
 export function normalizeTags(tags: readonly string[]): string[] {
   const kept = new Map<string, string>()
   for (const raw of tags) {
-    const tag = cutText(raw.trim(), TAG_MAX)
+    const tag = cutText(raw.trim().normalize(), TAG_MAX)
     if (tag !== '' && !kept.has(tag.toLowerCase())) kept.set(tag.toLowerCase(), tag)
   }
   return [...kept.values()].slice(0, TAGS_MAX_COUNT)

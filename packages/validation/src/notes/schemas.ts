@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { id } from '../fields.ts'
 import type { ValidationMessageKey } from '../messages.ts'
-import { text } from '../text.ts'
+import { composedText } from '../text.ts'
 import { ingestNotes } from './ingest.ts'
 import {
   NOTE_AT_SEC_MAX,
@@ -18,7 +18,7 @@ export const noteType = z.enum(NOTE_TYPES)
 
 export const meetingNoteSchema = z.object({
   id,
-  text: text(1, NOTES_MAX_TOTAL_CHARS)
+  text: composedText(1, NOTES_MAX_TOTAL_CHARS)
     .refine((value) => !value.includes('\r'), 'note text must not contain CR')
     .refine((value) => value.trim() !== '', 'note text must not be blank'),
   type: noteType.optional(),

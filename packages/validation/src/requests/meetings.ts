@@ -11,12 +11,15 @@ import {
   TIMECODE_MAX,
 } from '../limits.ts'
 import { meetingNotesSchema } from '../notes/schemas.ts'
-import { text } from '../text.ts'
+import { composedText, text } from '../text.ts'
 
 /** A bare id as the whole request, be it a meeting's, a template's or a conversation's. */
 export const meetingIdSchema = id
 
-export const renameMeetingSchema = z.object({ meetingId: id, title: text(1, MEETING_TITLE_MAX) })
+export const renameMeetingSchema = z.object({
+  meetingId: id,
+  title: composedText(1, MEETING_TITLE_MAX),
+})
 export type RenameMeetingRequest = z.output<typeof renameMeetingSchema>
 
 export const setMeetingProjectSchema = z.object({ meetingId: id, project: projectName })

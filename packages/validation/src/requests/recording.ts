@@ -36,7 +36,7 @@ export type TranscribeRequest = z.output<typeof transcribeSchema>
 export const stopDetailsSchema = z.object({
   title: z
     .string()
-    .transform((title) => cutText(title.trim(), MEETING_TITLE_MAX))
+    .transform((title) => cutText(title.trim().normalize(), MEETING_TITLE_MAX))
     .optional()
     .catch(undefined),
   project: projectName.optional().catch(undefined),

@@ -76,6 +76,20 @@ test('a request comes out trimmed, with its defaults and without unknown fields'
   })
 })
 
+test('names and notes come out with composed letters, and a path as it is', () => {
+  const [whole, apart] = ['Йога', 'Йога'.normalize('NFD')]
+  const names = { path: apart, title: apart, project: apart }
+  expect(schemas.addNoteSchema.parse(names)).toEqual({ path: apart, title: whole, project: whole })
+  const changes = { title: apart, tags: [apart], notes: [{ id: 'n', text: apart }] }
+  expect([
+    schemas.renameMeetingSchema.parse({ meetingId, ...changes }).title,
+    schemas.setMeetingTagsSchema.parse({ meetingId, ...changes }).tags[0],
+    schemas.saveNotesSchema.parse({ meetingId, ...changes }).notes[0]?.text,
+    schemas.stopDetailsSchema.parse(changes).title,
+    schemas.stopDetailsSchema.parse(changes).notes[0]?.text,
+  ]).toEqual(Array(5).fill(whole))
+})
+
 test('no notes and no start time can make a Stop request fail', () => {
   const stop = { jobId, wavPath: '/a.wav', project: 'P', elapsedSec: 0 }
   fc.assert(

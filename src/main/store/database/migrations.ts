@@ -41,10 +41,11 @@ export function migrate(db: Connection): void {
   step(db, 9)
   step(db, 10, () => addColumn(db, 'meetings', 'notes', "TEXT NOT NULL DEFAULT '[]'"))
   step(db, 11, () => addColumn(db, 'meetings', 'is_plain_text', 'INTEGER'))
+  // Step 12 needs the finished tables, and lies in `composedTexts.ts`.
 }
 
 /** A step commits together with its number, so an interrupted one runs again as a whole. */
-function step(db: Connection, version: number, change?: () => unknown): void {
+export function step(db: Connection, version: number, change?: () => unknown): void {
   const recorded = db.prepare("SELECT value FROM meta WHERE key = 'schema_version'").pluck().get()
   if (Number(recorded) >= version) return
   transact(db, () => {

@@ -10,7 +10,7 @@ export function readRequest({ query, tags = [], project, meetingId }: SearchRequ
   const selected = tags.map((tag) => tag.trim().toLowerCase()).filter(Boolean)
   return {
     // FTS5 takes U+0000 for the end of the expression.
-    query: query.replaceAll('\0', ' ').trim(),
+    query: query.replaceAll('\0', ' ').trim().normalize(),
     scope: {
       project,
       meetingId: meetingId || null,

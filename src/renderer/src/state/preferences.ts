@@ -14,7 +14,7 @@ export const readStoredTheme = (): ThemeMode =>
 export const storeTheme = (mode: ThemeMode) => writeStored(THEME_KEY, mode)
 
 export const readStoredDefaultProject = () =>
-  readStored(DEFAULT_PROJECT_KEY) ?? DEFAULT_PROJECT_NAME
+  (readStored(DEFAULT_PROJECT_KEY) ?? DEFAULT_PROJECT_NAME).normalize()
 export const storeDefaultProject = (name: string) => writeStored(DEFAULT_PROJECT_KEY, name)
 
 export const readShowMyRecordings = () => (readStored(SHOW_MY_RECORDINGS_KEY) ?? 'true') === 'true'

@@ -9,7 +9,10 @@ const request = { buffer: Buffer.from('текст'), title: 'Моя заметк
 test('keeps a document as a note, with its files, and the agent gets each matching chunk', async () => {
   const store = openTestStore()
   const chunks = ['# План\r\nбюджет на май\r\n', '# Риски\r\nбюджет под угрозой']
-  const note = store.addNote({ ...request, buffer: Buffer.from(`\ufeff${chunks.join('')}`) })
+  const note = store.addNote({
+    ...request,
+    buffer: Buffer.from(`\ufeff${chunks.join('')}`.normalize('NFD')),
+  })
 
   expect(note).toMatchObject({ kind: 'note', group: 'Сегодня', hasAudio: false })
   expect(note.segments).toEqual(

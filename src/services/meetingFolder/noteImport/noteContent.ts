@@ -31,10 +31,10 @@ function decodeUtf8(bytes: Uint8Array): string | undefined {
   }
 }
 
-/** The document's text without a byte-order mark. It is taken whole and unharmed, or refused. */
+/** The document's text, composed and without a byte-order mark. It is taken whole, or refused. */
 export function decodeNoteContent(bytes: Uint8Array): string {
   if (bytes.byteLength > NOTE_MAX_BYTES) throw new NoteTooLargeError(bytes.byteLength)
   const text = decodeUtf8(bytes)
   if (text === undefined || isUtf16(text)) throw new NoteEncodingError()
-  return text
+  return text.normalize()
 }
