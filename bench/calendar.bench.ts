@@ -2,7 +2,7 @@ import { extractTags } from '../src/main/calendar/adapters/caldav/xmlScanner.ts'
 import { groupAndExpand } from '../src/main/calendar/ical/expand.ts'
 import { parseICalendarText } from '../src/main/calendar/ical/parse.ts'
 import { anEvent, icsText } from '../test/support/calendar/events.ts'
-import { type Benchmark, type Measurement, medianMs } from './harness.ts'
+import { type Benchmark, longestPauseMs, type Measurement, medianMs } from './harness.ts'
 
 const MIB = 1024 * 1024
 const SMALL_MIB = 2.5
@@ -49,30 +49,21 @@ async function scaling(reader: string, read: (text: string) => unknown, input: I
 }
 
 /** Each rule has the expander walk nine years to find that it never matches. */
-async function longestPauseMs(ruleCount: number): Promise<number> {
+function expansionPauseMs(ruleCount: number): Promise<number> {
   const lines = ['RRULE:FREQ=DAILY;BYMONTH=2;BYMONTHDAY=30;COUNT=5']
   const feed = Array.from({ length: ruleCount }, () => anEvent({ start: '2017-01-01', lines }))
   const events = parseICalendarText(icsText(feed))
   const window = { windowStartUtc: '2026-03-01', windowEndUtc: '2026-07-01' }
-
-  let longest = 0
-  let last = performance.now()
-  const watch = setInterval(() => {
-    longest = Math.max(longest, performance.now() - last)
-    last = performance.now()
-  }, 1)
-  await groupAndExpand(events, window)
-  clearInterval(watch)
-  return longest
+  return longestPauseMs(async () => groupAndExpand(events, window))
 }
 
 const benchmark: Benchmark = async () => {
-  const fewRulesMs = await longestPauseMs(200)
+  const fewRulesMs = await expansionPauseMs(200)
   const measurements: Measurement[] = [
     {
       name: 'Longest pause while expanding 20,000 hostile rules',
       unit: 'ms',
-      value: await longestPauseMs(20_000),
+      value: await expansionPauseMs(20_000),
       baseline: { name: '200 of them', value: fewRulesMs },
       expectedAtMost: 3,
     },

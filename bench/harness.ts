@@ -19,6 +19,19 @@ export async function elapsedMs(run: () => unknown): Promise<number> {
   return performance.now() - start
 }
 
+/** For how long `run` leaves nothing else a turn, at most. */
+export async function longestPauseMs(run: () => Promise<unknown>): Promise<number> {
+  let longest = 0
+  let last = performance.now()
+  const watch = setInterval(() => {
+    longest = Math.max(longest, performance.now() - last)
+    last = performance.now()
+  }, 1)
+  await run()
+  clearInterval(watch)
+  return Math.max(longest, performance.now() - last)
+}
+
 /** The median for a `fraction` of 0.5, and the greatest value for 1. */
 export function percentile(values: number[], fraction: number): number {
   const rank = Math.min(values.length - 1, Math.floor(fraction * values.length))

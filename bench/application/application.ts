@@ -9,7 +9,7 @@ import { findChromium } from '../../scripts/lib/systemTools.ts'
 import { openMeetingStoreDb } from '../../src/main/store/meetingStoreDb.ts'
 import { fakeMicrophoneArguments } from '../../test/e2e/support/fakeMicrophone.ts'
 import { createInstallation, type Installation } from '../../test/e2e/support/kelo.ts'
-import { startBackend } from '../../test/support/backend/backend.ts'
+import { type StandInBackend, startBackend } from '../../test/support/backend/backend.ts'
 import { fillLibrary } from '../library.ts'
 
 /** Only a hang should fail a benchmark. */
@@ -18,6 +18,8 @@ export const PATIENCE_MS = 300_000
 interface LibrarySize {
   meetings: number
   segments?: number
+  /** Among how many projects the meetings are divided. */
+  projects?: number
   /** Otherwise every segment counts as embedded, so that the indexer disturbs no measurement. */
   awaitsIndexer?: boolean
 }
@@ -25,11 +27,17 @@ interface LibrarySize {
 export interface Application {
   page: Page
   kelo: Installation
+  backend: StandInBackend
 }
 
-function seedLibrary(dbDir: string, { meetings, segments, awaitsIndexer }: LibrarySize): void {
+function seedLibrary(
+  dbDir: string,
+  { meetings, segments, projects, awaitsIndexer }: LibrarySize,
+): void {
   const store = openMeetingStoreDb({ dbDir })
   fillLibrary(store, meetings, segments)
+  if (projects)
+    store.rawDb().exec(`UPDATE meetings SET project = 'Проект ' || (rowid % ${projects})`)
   if (!awaitsIndexer) store.rawDb().exec('UPDATE search_rows SET has_vector = 1')
   store.close()
 }
@@ -49,7 +57,7 @@ export async function withApplication<T>(
   const kelo = createInstallation(home, page, backend.url)
   try {
     seedLibrary(kelo.userData, library)
-    return await work({ page, kelo })
+    return await work({ page, kelo, backend })
   } finally {
     await browser.close()
     await kelo.killAll()

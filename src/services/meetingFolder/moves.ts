@@ -1,4 +1,5 @@
 import path from 'node:path'
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { Meeting } from '@kelo/shared-types'
 import type { FolderMove } from '../../main/store/tables/folders.ts'
 import { errorCode } from '../../shared/errors.ts'
@@ -49,6 +50,13 @@ export function createMoves({ db, layout, writes, audio }: StoreParts) {
         db.folders.abandonMove(move)
       }
     }
+  }
+
+  async function moveInTurn(id: string): Promise<void> {
+    // Reading hundreds of transcripts in one go would hold up everything else.
+    await nextTurn()
+    const meeting = db.get(id)
+    if (meeting) enqueueMove(meeting)
   }
 
   function enqueueMove(meeting: Meeting, oldProject = projectOf(meeting)): void {
@@ -112,14 +120,16 @@ export function createMoves({ db, layout, writes, audio }: StoreParts) {
     /** Renames the project and all its meetings in one commit, and waits for their folders. */
     async moveProject(oldName: string, newName: string): Promise<void> {
       const moved = db.transact(() => {
+        const members = db.meetingIdsOf(oldName)
+        members.forEach(layout.pinFolder)
         db.renameProject(oldName, newName)
-        const members = db.meetingIdsOf(oldName).map((id) => commitProject(id, newName))
+        for (const id of members) db.dueWrites.addMeeting(id)
         db.dueWrites.addProject(oldName, 'vacate')
         db.dueWrites.addProject(newName)
         return members
       })
-      for (const meeting of moved) enqueueMove(meeting)
-      await Promise.all(moved.map(({ id }) => writes.meetingQueue.idle(id)))
+      for (const id of moved) await moveInTurn(id)
+      await Promise.all(moved.map((id) => writes.meetingQueue.idle(id)))
     },
 
     /** Finishes what earlier runs left undone. */

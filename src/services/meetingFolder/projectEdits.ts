@@ -72,7 +72,13 @@ export function projectEdits({ db, layout, writes }: StoreParts, moves: Moves, d
 
       // Every meeting's, since one may be on its way into this project's folder or out of it.
       await writes.meetingQueue.idle()
-      await deletion.deleteWithFolders(db.meetingIdsOf(name), () => {
+      await deletion.deleteInTurn(name)
+      // A recording that was saved into the project meanwhile keeps it.
+      if (db.meetingIdsOf(name).length > 0) {
+        await writes.enqueueIndexWrite(name)
+        return db.listProjects()
+      }
+      db.transact(() => {
         db.deleteProject(name)
         db.dueWrites.addProject(name, 'vacate')
       })

@@ -14,7 +14,7 @@ export function indexFaults({ userData }: Installation): unknown[] {
       `SELECT meeting_id, id FROM segments
        EXCEPT SELECT r.meeting_id, r.segment_id FROM search_rows r
          JOIN search_fts f ON f.rowid = r.fts_rowid
-         JOIN meetings m ON m.id = r.meeting_id AND m.project = f.project`,
+         JOIN meetings m ON m.id = r.meeting_id`,
     ].flatMap((sql) => db.prepare(sql).all())
   } finally {
     db.close()

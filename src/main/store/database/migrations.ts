@@ -41,7 +41,12 @@ export function migrate(db: Connection): void {
   step(db, 9)
   step(db, 10, () => addColumn(db, 'meetings', 'notes', "TEXT NOT NULL DEFAULT '[]'"))
   step(db, 11, () => addColumn(db, 'meetings', 'is_plain_text', 'INTEGER'))
-  // Step 12 needs the finished tables, and lies in `composedTexts.ts`.
+  step(db, 12, () => {
+    db.exec(`
+      CREATE TABLE vector_partitions (project TEXT PRIMARY KEY, partition TEXT NOT NULL);
+      INSERT INTO vector_partitions SELECT DISTINCT project, project FROM meetings;`)
+  })
+  // Step 13 needs the finished tables, and lies in `composedTexts.ts`.
 }
 
 /** A step commits together with its number, so an interrupted one runs again as a whole. */

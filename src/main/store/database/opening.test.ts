@@ -65,7 +65,7 @@ test.each([
   const store = openTestDb({ dbDir })
   const db = store.rawDb()
 
-  expect(rows(db, 'SELECT * FROM meta')).toEqual([['schema_version', '12']])
+  expect(rows(db, 'SELECT * FROM meta')).toEqual([['schema_version', '13']])
   const fresh = openTestDb().rawDb()
   for (const table of ['meetings', 'speakers', 'agent_conversations', 'agent_messages']) {
     expect(columnNames(db, table).sort()).toEqual(columnNames(fresh, table).sort())

@@ -1,6 +1,7 @@
 import { EMBEDDING_DIM } from '@kelo/shared-types'
 import { DEFAULT_PROJECT_NAME } from '../../../shared/meetings/projects.ts'
 
+/** `project` is the one in which a row was indexed. A search goes by the meeting's own. */
 export const SEARCH_FTS_DDL = `
   CREATE VIRTUAL TABLE IF NOT EXISTS search_fts USING fts5(
     meeting_id UNINDEXED,
@@ -14,7 +15,7 @@ export const SEARCH_FTS_DDL = `
 
 /**
  * Not a part of `SCHEMA`, which must also run where sqlite-vec does not load. `segment_id` holds
- * the segment's `vectorKey`. The module moves that column to the front, so always name columns.
+ * the segment's `vectorKey`, and `project` its project's partition, which no renaming changes. The module moves that column to the front, so always name columns.
  */
 export const SEARCH_VEC_DDL = `
   CREATE VIRTUAL TABLE IF NOT EXISTS search_vec USING vec0(

@@ -1,18 +1,28 @@
+import type { Meeting } from '@kelo/shared-types'
 import { transact } from '../database/sqlite.ts'
+import { meetingRelFolder } from '../files/paths.ts'
 import type { Tables } from '../tables/tables.ts'
 
 /** A project exists while it has a row of its own or a meeting carries its name. */
-export function projectOperations({ db, searchRows }: Tables, now: () => number) {
+export function projectOperations({ db, searchRows, folders }: Tables, now: () => number) {
   const listNames = db
     .prepare<[], string>('SELECT name FROM projects UNION SELECT project FROM meetings ORDER BY 1')
     .pluck()
   const listMeetingIds = db
     .prepare<[string], string>('SELECT id FROM meetings WHERE project = ?')
     .pluck()
+  const listNamed = db.prepare<[string], Pick<Meeting, 'id' | 'date' | 'title'>>(
+    'SELECT id, date, title FROM meetings WHERE project = ?',
+  )
   const insertProject = db.prepare(
     'INSERT OR IGNORE INTO projects (name, created_at) VALUES (?, ?)',
   )
   const deleteProjectRow = db.prepare('DELETE FROM projects WHERE name = ?')
+  const deletePartition = db.prepare('DELETE FROM vector_partitions WHERE project = ?')
+  const renamePartition = db.prepare(
+    'UPDATE OR REPLACE vector_partitions SET project = ? WHERE project = ?',
+  )
+  const moveMeetings = db.prepare('UPDATE meetings SET project = ? WHERE project = ?')
   const deleteMeetings = db.prepare('DELETE FROM meetings WHERE project = ?')
 
   function changeProjects(write: () => unknown): string[] {
@@ -27,9 +37,17 @@ export function projectOperations({ db, searchRows }: Tables, now: () => number)
 
     createProject: (name: string) => changeProjects(() => insertProject.run(name, now())),
 
-    /** Moves no meeting: the old name stays listed until `setProject` has moved them all. */
+    /**
+     * Takes the project's meetings along, without touching their transcripts or vectors. Their
+     * stored folders stay until the caller has carried out the moves that this plans.
+     */
     renameProject(oldName: string, newName: string): string[] {
       return changeProjects(() => {
+        for (const { id, date, title } of listNamed.all(oldName)) {
+          folders.planMove(id, meetingRelFolder(newName, date, title, id))
+        }
+        moveMeetings.run(newName, oldName)
+        renamePartition.run(newName, oldName)
         deleteProjectRow.run(oldName)
         insertProject.run(newName, now())
       })
@@ -40,6 +58,7 @@ export function projectOperations({ db, searchRows }: Tables, now: () => number)
       return changeProjects(() => {
         for (const id of listMeetingIds.all(name)) searchRows.remove(id)
         deleteMeetings.run(name)
+        deletePartition.run(name)
         deleteProjectRow.run(name)
       })
     },

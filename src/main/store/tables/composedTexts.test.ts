@@ -35,7 +35,7 @@ test('letters stored as macOS spells them are composed once, and their files sta
   const recordings = () => listTree(old.baseDir()).filter((file) => file.endsWith('.wav'))
   const before = recordings()
   old.rawDb().exec(`
-    UPDATE meta SET value = '11';
+    UPDATE meta SET value = '12';
     UPDATE meetings SET folder = NULL WHERE id = 'legacy'`)
   await old.close()
 

@@ -16,7 +16,7 @@ const isDecomposed = (text: string) => text.normalize() !== text
  * hands them over, with «й» as two characters. The meetings' files stay where they are.
  */
 export function migrateToComposedTexts(tables: Tables): void {
-  step(tables.db, 12, () => composeTexts(tables))
+  step(tables.db, 13, () => composeTexts(tables))
 }
 
 function composeTexts({ db, searchRows, tagRows, folders, dueWrites }: Tables): void {

@@ -50,6 +50,20 @@ test('an edit after indexing still waits for the disk', async () => {
   expect(level()).toBe(before)
 })
 
+test('a renamed project keeps its vectors, and one that takes its old name gets none', async () => {
+  const { store, near } = open([saying('m', ['10'])])
+  await store.indexPendingVectors(64)
+  store.renameProject(project, 'Новый')
+  expect(store.pendingVectorCount()).toBe(0)
+
+  store.add(saying('n', ['20']))
+  await store.indexPendingVectors(64)
+  expect([await near('0', 'Новый'), await near('0')]).toEqual([['m/g1'], ['n/g1']])
+  store.deleteProject('Новый')
+  store.add(saying('o', ['30'], { project: 'Новый' }))
+  expect([await near('0', 'Новый'), await near('0')]).toEqual([[], ['n/g1']])
+})
+
 test('embeds a question once for all projects, and again after a failure', async () => {
   const { store, embedder, near } = open([
     saying('m', ['10']),

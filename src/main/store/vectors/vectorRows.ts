@@ -32,8 +32,12 @@ export function createVectorRows(db: Connection) {
      WHERE g.id = @id AND g.meeting_id = @meeting_id AND g.text = @text AND m.project = @project`,
   )
   const deleteVec = db.prepare('DELETE FROM search_vec WHERE segment_id = ?')
+  const insertPartition = db.prepare(
+    'INSERT OR IGNORE INTO vector_partitions VALUES (?, hex(randomblob(16)))',
+  )
   const insertVec = db.prepare(
-    'INSERT INTO search_vec (segment_id, project, meeting_id, embedding) VALUES (?, ?, ?, ?)',
+    `INSERT INTO search_vec (segment_id, project, meeting_id, embedding)
+     SELECT ?, partition, ?, ? FROM vector_partitions WHERE project = ?`,
   )
   const markEmbedded = db.prepare(
     'UPDATE search_rows SET has_vector = 1 WHERE meeting_id = ? AND segment_id = ?',
@@ -42,7 +46,8 @@ export function createVectorRows(db: Connection) {
     db
       .prepare<[Scope & { vector: Buffer }], NearRow>(
         `SELECT segment_id, meeting_id, distance FROM search_vec
-         WHERE embedding MATCH @vector AND k = ${VEC_K} AND project = @project AND ${filter}
+         WHERE embedding MATCH @vector AND k = ${VEC_K} AND ${filter}
+           AND project = (SELECT partition FROM vector_partitions WHERE project = @project)
          ORDER BY distance`,
       )
       .raw()
@@ -70,7 +75,8 @@ export function createVectorRows(db: Connection) {
         const key = vectorKey(row.meeting_id, row.id)
         // The table has no upsert.
         deleteVec.run(key)
-        insertVec.run(key, row.project, row.meeting_id, float32ToBlob(vector))
+        insertPartition.run(row.project)
+        insertVec.run(key, row.meeting_id, float32ToBlob(vector), row.project)
         markEmbedded.run(row.meeting_id, row.id)
       })
     },

@@ -1,4 +1,5 @@
-import { DEFAULT_PROJECT_NAME } from '../../../../shared/meetings/projects.ts'
+import type { Meeting } from '@kelo/shared-types'
+import { DEFAULT_PROJECT_NAME, projectOf } from '../../../../shared/meetings/projects.ts'
 import { clampParticipants } from '../../lib/clamp.ts'
 import { messageOf } from '../../lib/errors/ipcError.ts'
 import { logFailure } from '../../lib/errors/logFailure.ts'
@@ -19,11 +20,23 @@ export function createProjects({ store, kelo }: Pick<ModuleDeps, 'store' | 'kelo
     store.set({ defaultProject })
   }
 
-  /** The project `name` has become `successor` or, without one, has gone with its meetings. */
-  async function follow(name: string, successor: string | null, projectsExtra: string[]) {
-    const meetings = await kelo.listMeetings()
+  /** The request makes the project `name` its `successor` or, without one, deletes its meetings. */
+  async function follow(name: string, successor: string | null, request: Promise<string[]>) {
+    const isMember = (meeting: Meeting) => projectOf(meeting) === name
+    const members = new Set(
+      store
+        .get()
+        .meetings.filter(isMember)
+        .map(({ id }) => id),
+    )
+    const projectsExtra = await request
     const { defaultProject, projectFilter, recording } = store.get()
     const project = successor ?? DEFAULT_PROJECT_NAME
+    // One that was saved into the project meanwhile has stayed there.
+    const meetings = store.get().meetings.flatMap((meeting) => {
+      if (!members.has(meeting.id) || !isMember(meeting)) return [meeting]
+      return successor === null ? [] : [{ ...meeting, project: successor }]
+    })
     store.batch(() => {
       store.set({ meetings, projectsExtra })
       if (projectFilter === name) store.set({ projectFilter: successor })
@@ -53,10 +66,10 @@ export function createProjects({ store, kelo }: Pick<ModuleDeps, 'store' | 'kelo
       },
 
       renameProject: async (oldName: string, newName: string): Promise<void> =>
-        follow(oldName, newName, await kelo.renameProject(oldName, newName)),
+        follow(oldName, newName.trim().normalize(), kelo.renameProject(oldName, newName)),
 
       deleteProject: async (name: string): Promise<void> =>
-        follow(name, null, await kelo.deleteProject(name)),
+        follow(name, null, kelo.deleteProject(name)),
 
       /** Null is an explicit choice of automatic. */
       setNextParticipantCount: (count: number | null) =>
