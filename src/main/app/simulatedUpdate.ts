@@ -13,6 +13,7 @@ export function createSimulatedUpdater(
   mode: SimulateUpdateQuitMode,
   deps: UpdaterDeps,
   { shell: { lifecycle }, window }: Pick<AppContext, 'shell' | 'window'>,
+  onNativeQuit: () => void,
 ): Updater {
   function quit(): void {
     if (mode === 'hold') {
@@ -28,6 +29,7 @@ export function createSimulatedUpdater(
     if (mode === 'noop') {
       updater.markNativeInstallSettled()
     } else {
+      onNativeQuit()
       window.on('closed', quit)
       window.close()
     }

@@ -1,4 +1,5 @@
 import type { KeloMain } from '../keloApi/contract.ts'
+import { isDataAtRisk } from '../quit/decisions.ts'
 import { createUpdateQuitTimers } from '../quit/updateQuitTimers.ts'
 import { createUpdateArtifactVerifier } from '../updater/artifactVerifier.ts'
 import { createUpdater, type Updater, type UpdaterDeps } from '../updater/updater.ts'
@@ -8,27 +9,44 @@ import { cleanupTempRecordings } from './facade.ts'
 import { createSimulatedUpdater } from './simulatedUpdate.ts'
 
 /** The quit of an install: how it is prepared, and how it is taken back or forced. */
-function createUpdateQuit(context: AppContext, kelo: KeloMain, isPending: () => boolean) {
-  const { shell, window, quitGuard, diagnostics } = context
+function createUpdateQuit(context: AppContext, kelo: KeloMain, updater: () => Updater) {
+  const { shell, window, quitGuard, diagnostics, recording } = context
+  const { platform } = shell.machine
   const timers = createUpdateQuitTimers({
-    platform: shell.machine.platform,
+    platform,
     cleanupTempRecordings: () => cleanupTempRecordings(kelo),
     onRollback() {
       quitGuard.setUpdateQuitApproved(false)
       diagnostics.clearUpdateQuit()
     },
     exitProcess: () => shell.lifecycle.exit(0),
-    isNativeInstallPending: isPending,
+    isNativeInstallPending: () => updater().isNativeInstallPending(),
+    giveUpNativeInstall: () => updater().giveUpNativeInstall(),
   })
-  window.on('closed', timers.markWindowClosed)
   shell.lifecycle.onQuit(timers.onQuitEventObserved)
 
+  /** A Mac prepares the update for a minute or more, in which Kelo stays in use. */
+  function onNativeQuit(): void {
+    if (platform !== 'darwin') return
+    if (updater().isNativeInstallPending() && !isDataAtRisk(recording.phase())) {
+      quitGuard.setUpdateQuitApproved(true)
+      timers.onNativeQuit()
+      return
+    }
+    // The window refuses to close for a new recording, or long after the install was given up.
+    updater().markNativeInstallSettled()
+    timers.rollBack()
+    setImmediate(window.focus)
+  }
+  shell.lifecycle.onUpdateQuit(onNativeQuit)
+
   return {
+    onNativeQuit,
     armUpdateQuitTimers: timers.arm,
     prepareQuitForUpdate(discardConfirmed: boolean): void {
       diagnostics.markUpdateQuit()
       // Also when nobody was asked: a recording may begin before the window closes.
-      quitGuard.setUpdateQuitApproved(true)
+      if (platform !== 'darwin') quitGuard.setUpdateQuitApproved(true)
       if (discardConfirmed) context.discardRecording()
       kelo.disposeAsr()
     },
@@ -40,8 +58,9 @@ export function startUpdates(context: AppContext, kelo: KeloMain): Updater | und
   const { shell, env, build, window, translator, recording } = context
   if (!shell.updates || isIsolatedRun(env)) return undefined
 
+  const { onNativeQuit, ...updateQuit } = createUpdateQuit(context, kelo, () => updater)
   const deps: UpdaterDeps = {
-    ...createUpdateQuit(context, kelo, () => updater.isNativeInstallPending()),
+    ...updateQuit,
     updates: shell.updates,
     platform: shell.machine.platform,
     isPackaged: shell.program.isPackaged,
@@ -55,8 +74,8 @@ export function startUpdates(context: AppContext, kelo: KeloMain): Updater | und
     }),
   }
   const simulation = simulateUpdateQuitMode(env)
-  const updater = simulation
-    ? createSimulatedUpdater(simulation, deps, context)
+  const updater: Updater = simulation
+    ? createSimulatedUpdater(simulation, deps, context, onNativeQuit)
     : createUpdater(deps)
 
   // A page that dies or reloads cannot take back the flags that it has set.

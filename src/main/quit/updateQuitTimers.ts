@@ -1,5 +1,8 @@
+import { MINUTE_MS } from '../../shared/time.ts'
+
 const UPDATE_QUIT_UNWIND_MS = 2000
 const UPDATE_QUIT_WATCHDOG_MS = 8000
+const UPDATE_UNPACKING_LIMIT_MS = 10 * MINUTE_MS
 
 export interface UpdateQuitTimersDeps {
   platform: NodeJS.Platform
@@ -9,6 +12,8 @@ export interface UpdateQuitTimersDeps {
   onRollback(): void
   exitProcess(): void
   isNativeInstallPending(): boolean
+  /** The native updater has had its time, and is taken to have failed. */
+  giveUpNativeInstall(): void
 }
 
 /**
@@ -18,61 +23,70 @@ export interface UpdateQuitTimersDeps {
 export function createUpdateQuitTimers(deps: UpdateQuitTimersDeps) {
   let unwind: NodeJS.Timeout | undefined
   let watchdog: NodeJS.Timeout | undefined
-  let anyWindowClosed = false
   let quitEventObserved = false
 
   function clearAll(): void {
-    clearTimeout(unwind)
+    clearInterval(unwind)
     clearTimeout(watchdog)
   }
 
-  function onUnwind(): void {
-    if (anyWindowClosed) return
-    // After a rollback the user could start a recording, which a late install would then kill.
-    if (deps.isNativeInstallPending()) {
-      console.error(
-        `Kelo: update-quit unwind fired after ${UPDATE_QUIT_UNWIND_MS}ms but a native install handoff is still pending — deferring to the watchdog instead of rolling back`,
-      )
-      return
-    }
-    console.error(
-      `Kelo: update-quit unwound after ${UPDATE_QUIT_UNWIND_MS}ms — no window closed, app restored`,
-    )
+  function rollBack(): void {
+    clearAll()
     deps.cleanupTempRecordings()
     deps.onRollback()
-    clearAll()
   }
 
-  function onWatchdog(): void {
-    const note = quitEventObserved
-      ? 'a quit event was already observed: the quit sequence completed but the process did not end'
-      : 'no quit event observed'
-    console.error(
-      `Kelo: update-quit watchdog fired after ${UPDATE_QUIT_WATCHDOG_MS}ms — forcing exit with code 0 (${note})`,
-    )
-    // The forced exit skips the clean-up of an ordinary quit.
-    deps.cleanupTempRecordings()
-    deps.exitProcess()
+  /** macOS copies, unpacks and verifies the update before it quits anything, or reports a failure. */
+  function startUnwind(): void {
+    const armedAt = performance.now()
+    unwind = setInterval(() => {
+      const waitedMs = performance.now() - armedAt
+      if (deps.isNativeInstallPending()) {
+        if (waitedMs < UPDATE_UNPACKING_LIMIT_MS) return
+        deps.giveUpNativeInstall()
+      }
+      console.error(
+        `Kelo: update-quit unwound after ${Math.round(waitedMs)}ms — no window closed, app restored`,
+      )
+      rollBack()
+    }, UPDATE_QUIT_UNWIND_MS)
+  }
+
+  function startWatchdog(): void {
+    watchdog = setTimeout(() => {
+      const note = quitEventObserved
+        ? 'a quit event was already observed: the quit sequence completed but the process did not end'
+        : 'no quit event observed'
+      console.error(
+        `Kelo: update-quit watchdog fired after ${UPDATE_QUIT_WATCHDOG_MS}ms — forcing exit with code 0 (${note})`,
+      )
+      // The forced exit skips the clean-up of an ordinary quit.
+      deps.cleanupTempRecordings()
+      deps.exitProcess()
+    }, UPDATE_QUIT_WATCHDOG_MS)
   }
 
   return {
     arm(): void {
       clearAll()
-      anyWindowClosed = false
       quitEventObserved = false
       // On Windows the installer is running before the quit begins, so there is no way back.
-      if (deps.platform === 'darwin') unwind = setTimeout(onUnwind, UPDATE_QUIT_UNWIND_MS)
-      watchdog = setTimeout(onWatchdog, UPDATE_QUIT_WATCHDOG_MS)
+      if (deps.platform === 'darwin') startUnwind()
+      else startWatchdog()
     },
 
-    markWindowClosed(): void {
-      anyWindowClosed = true
+    rollBack,
+
+    /** macOS: the update is ready, and the windows are about to close. */
+    onNativeQuit(): void {
+      clearAll()
+      startWatchdog()
     },
 
     /** The end of the quit sequence is not the end of the process, so the watchdog stays. */
     onQuitEventObserved(): void {
       quitEventObserved = true
-      clearTimeout(unwind)
+      clearInterval(unwind)
     },
   }
 }

@@ -82,6 +82,8 @@ export interface Lifecycle {
   onQuitRequested(listener: (event: Cancellable) => void): void
   onAboutToQuit(listener: (event: Cancellable) => void): Unsubscribe
   onQuit(listener: (exitCode: number) => void): void
+  /** The native updater is about to close the windows. */
+  onUpdateQuit(listener: () => void): void
   /** Windows logs off or shuts down with none of those events; cancelling this one delays it. */
   onSessionEnding(listener: (event: Cancellable) => void): void
   /** Ends the process at once, and raises nothing. */

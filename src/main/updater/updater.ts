@@ -118,6 +118,7 @@ export function createUpdater(deps: UpdaterDeps) {
     getStatus: board.status,
     setRecordingBusy: (recordingBusy: boolean) => setBusy({ recordingBusy }),
     setImportBusy: (importBusy: boolean) => setBusy({ importBusy }),
+    giveUpNativeInstall: () => onFailed(new Error('the native updater took too long')),
     clearAllBusy: () => setBusy({ recordingBusy: false, importBusy: false }),
 
     downloadUpdate(): void {

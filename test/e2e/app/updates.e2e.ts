@@ -193,6 +193,19 @@ test('on macOS a real recording cancels the download, and a confirmed install di
   await expect.poll(() => host.updaterCalls()).toContain('install')
   expect(await bridge.kelo.listMeetings()).toEqual([])
   expect(fs.existsSync(recordingsTempDir(kelo.tempDir()))).toBe(false)
+
+  await test.step('one that begins while the update is unpacked stops the quit', async () => {
+    await startRecording(page)
+    await host.beginUpdateQuit()
+    expect(await host.closeWindow()).toBe(false)
+    await recordUntil(page, 1)
+    await host.push('kelo:trayRequestCancel')
+    await expect(recordingScreen(page)).toBeHidden()
+  })
+
+  await bridge.keloUpdater.installUpdate()
+  await host.beginUpdateQuit()
+  expect(await host.closeWindow()).toBe(true)
 })
 
 test('after an install that did nothing, a Mac works and guards its quit again', async ({

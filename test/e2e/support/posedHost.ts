@@ -5,6 +5,7 @@ import type { BuildSettings } from '../../../src/main/app/environment.ts'
 import { createBrowserShell } from '../../../src/main/shell/browser/browserShell.ts'
 import { createPersonalDesktop } from '../../../src/main/shell/browser/personalDesktop.ts'
 import type { ScreenSource, Shell, WindowEvent } from '../../../src/main/shell/shell.ts'
+import { createListeners } from '../../../src/shared/listeners.ts'
 import { testNetwork } from '../../support/calendar/network.ts'
 import { createScriptedDesktop, type DesktopSetup } from '../../support/shell/scriptedDesktop.ts'
 import { createScriptedTray } from '../../support/shell/scriptedTray.ts'
@@ -52,11 +53,16 @@ export async function createPosedHost(pose: Pose, openPage: (url: string) => voi
   let { secretStore } = pose
   let screens: ScreenSource[] = []
   let forcedExit = real.lifecycle.exit
+  const updateQuit = createListeners()
   const posedWorkers = createPosedWorkers(real.workers)
 
   const shell: Shell = {
     ...real,
-    lifecycle: { ...real.lifecycle, exit: (exitCode) => forcedExit(exitCode) },
+    lifecycle: {
+      ...real.lifecycle,
+      onUpdateQuit: updateQuit.add,
+      exit: (exitCode) => forcedExit(exitCode),
+    },
     workers: posedWorkers.workers,
     ...(!pose.personal && { tray: menuBar.systemTray, updates: updater.updates }),
     program: {
@@ -105,6 +111,8 @@ export async function createPosedHost(pose: Pose, openPage: (url: string) => voi
     ignoreForcedExit() {
       forcedExit = () => {}
     },
+    /** The native updater of a Mac has unpacked the update, and closes the windows next. */
+    beginUpdateQuit: updateQuit.emit,
     activate: outside.activate.emit,
     openUrl: outside.urlOpened.emit,
     openFile: outside.fileOpened.emit,

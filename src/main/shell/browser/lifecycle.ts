@@ -77,6 +77,7 @@ export function createLifecycle(deps: LifecycleDeps) {
     onAboutToQuit: aboutToQuit.add,
     onQuit: quitDone.add,
     // Only a native window is told of it.
+    onUpdateQuit() {},
     onSessionEnding() {},
     exit: deps.exit,
   }

@@ -1,4 +1,4 @@
-import { app } from 'electron'
+import { app, autoUpdater } from 'electron'
 import type { Lifecycle } from '../shell.ts'
 
 export function createElectronLifecycle(): Lifecycle {
@@ -31,6 +31,7 @@ export function createElectronLifecycle(): Lifecycle {
       return () => app.off('will-quit', listener)
     },
     onQuit: (listener) => app.on('quit', (_, exitCode) => listener(exitCode)),
+    onUpdateQuit: (listener) => autoUpdater.on('before-quit-for-update', listener),
     onSessionEnding: (listener) =>
       app.on('browser-window-created', (_, window) => window.on('query-session-end', listener)),
     exit: (exitCode) => app.exit(exitCode),
