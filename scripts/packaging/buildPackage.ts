@@ -9,6 +9,7 @@ import type { Log } from '../lib/pipelineStep.ts'
 import { ROOT } from '../lib/project.ts'
 import { ensureFfmpeg } from './ffmpegBinary.ts'
 import { installPlatformPackages } from './platformPackages.ts'
+import { addCppRuntime } from './windowsLibraries.ts'
 
 const PACKAGER = path.join(ROOT, 'node_modules/electron-builder/cli.js')
 
@@ -16,6 +17,7 @@ export function prepareNativeFiles({ platform, arch }: ReleaseTarget, log: Log):
   const system = platform === 'win' ? 'win32' : 'darwin'
   installPlatformPackages(system, arch, log)
   ensureFfmpeg(system, arch, log)
+  if (system === 'win32') addCppRuntime(log)
 }
 
 /** A setting that is not given is taken from the environment. */

@@ -18,6 +18,10 @@ export function platformPackages(system: string, arch: string) {
   }
 }
 
+/** ONNX Runtime has the binaries of all systems in one package. */
+export const onnxBinding = (system: string, arch: string) =>
+  `onnxruntime-node/bin/napi-v6/${system}/${arch}/onnxruntime_binding.node`
+
 const lockedPackage = z.object({ version: z.string().regex(/^[\w.-]+$/), integrity: z.string() })
 
 function readJson(file: string) {

@@ -8,6 +8,7 @@ import { verifyMacArtifact } from './macArtifact.ts'
 
 const MODULES = 'Resources/app.asar.unpacked/node_modules'
 const FFMPEG = `${MODULES}/ffmpeg-static/ffmpeg`
+const ONNX = `${MODULES}/onnxruntime-node/bin/napi-v6/darwin/x64/onnxruntime_binding.node`
 const FAILS = { status: 1, stderr: 'no' }
 
 function check(changes: Files, answers: ToolAnswers, arch = 'x64') {
@@ -17,6 +18,7 @@ function check(changes: Files, answers: ToolAnswers, arch = 'x64') {
     'Frameworks/Electron Framework.framework/Electron Framework': machO('x64'),
     [`${MODULES}/better-sqlite3/prebuilds/darwin-x64.node`]: machO('x64'),
     [FFMPEG]: machO('x64'),
+    [ONNX]: machO('x64'),
     [`${MODULES}/sherpa-onnx-darwin-x64/sherpa-onnx.node`]: '',
     [`${MODULES}/sqlite-vec-darwin-x64/vec0.dylib`]: '',
     'Resources/demo/demo-intro.wav': '',
@@ -36,7 +38,7 @@ test('a sound bundle passes, assessed as a quarantined copy that is then removed
   const { errors, checked, calls } = check({}, {})
   const copy = calls.find((line) => line.startsWith('ditto'))?.split(' ')[2] ?? ''
 
-  expect([errors, checked.length]).toEqual([[], 4])
+  expect([errors, checked.length]).toEqual([[], 5])
   expect(calls).toContain(`xattr -w com.apple.quarantine 0081;00000000;Safari;; ${copy}`)
   expect(calls).toContain(`xcrun spctl -a -vvv -t execute ${copy}`)
   expect(fs.existsSync(path.dirname(copy))).toBe(false)
@@ -62,6 +64,7 @@ test.each<[string[], Files, ToolAnswers]>([
     { [`${MODULES}/sqlite-vec-darwin-x64/vec0.dylib`]: undefined },
     {},
   ],
+  [['missing onnxruntime-node'], { [ONNX]: undefined }, {}],
   [['missing Contents/Resources/demo'], { 'Resources/demo/demo-intro.wav': undefined }, {}],
   [['not packaged) — run `npm run icon:car`'], { 'Resources/Assets.car': '' }, {}],
   [['Info.plist has no CFBundleIconName'], {}, { plutil: FAILS }],

@@ -8,7 +8,7 @@ import type { Log } from '../../lib/pipelineStep.ts'
 import { DIST_DIR } from '../../lib/project.ts'
 import { detectBinaryArch, readHead } from '../binaryHeader.ts'
 import { appRootFor, DEMO_NARRATION, UNPACKED } from '../packagedLayout.ts'
-import { platformPackages } from '../platformPackages.ts'
+import { onnxBinding, platformPackages } from '../platformPackages.ts'
 import { type Findings, reportFindings, showArch } from './findings.ts'
 import { checkAppIcon } from './macIcon.ts'
 import { checkGatekeeper, checkNotarization, checkSigningAuthority } from './macSignature.ts'
@@ -18,12 +18,15 @@ const FRAMEWORK = 'Electron Framework'
 
 /** The binaries whose architecture is read: each one's label, and its path in the bundle. */
 function anchors(bundle: string, arch: string): Record<string, string> {
-  const sqlite = `better-sqlite3/prebuilds/darwin-${arch}.node`
+  const modules = [
+    `better-sqlite3/prebuilds/darwin-${arch}.node`,
+    'ffmpeg-static/ffmpeg',
+    onnxBinding('darwin', arch),
+  ]
   return {
     'main executable (Contents/MacOS)': `Contents/MacOS/${path.basename(bundle, '.app')}`,
     [`${FRAMEWORK} binary`]: `Contents/Frameworks/${FRAMEWORK}.framework/${FRAMEWORK}`,
-    [sqlite]: `${MODULES}/${sqlite}`,
-    'ffmpeg-static/ffmpeg': `${MODULES}/ffmpeg-static/ffmpeg`,
+    ...Object.fromEntries(modules.map((name) => [name, `${MODULES}/${name}`])),
   }
 }
 

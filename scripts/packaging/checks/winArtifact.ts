@@ -7,7 +7,8 @@ import type { Log } from '../../lib/pipelineStep.ts'
 import { DIST_DIR } from '../../lib/project.ts'
 import { detectBinaryArch, isPe, readHead } from '../binaryHeader.ts'
 import { DEMO_NARRATION, UNPACKED, WINDOWS_RESOURCES } from '../packagedLayout.ts'
-import { platformPackages } from '../platformPackages.ts'
+import { onnxBinding, platformPackages } from '../platformPackages.ts'
+import { missingLibraries } from '../windowsLibraries.ts'
 import { type Findings, reportFindings, showArch } from './findings.ts'
 
 const DEFAULT_UNPACKED_ROOT = path.join(DIST_DIR, WINDOWS_RESOURCES, UNPACKED)
@@ -31,7 +32,8 @@ function walkFiles(root: string): string[] {
 /** Each binary's label, and its path where it is there. A package may lie at any depth. */
 function requiredBinaries(files: string[]): [label: string, file: string | undefined][] {
   const find = (ending: string) => files.find((file) => `/${file}`.endsWith(`/${ending}`))
-  const speechModule = `${platformPackages('win32', 'x64').speech}/${SHERPA_MODULE}`
+  const { speech: speechPackage, vectors } = platformPackages('win32', 'x64')
+  const speechModule = `${speechPackage}/${SHERPA_MODULE}`
   const speech = find(speechModule)
   const besideSpeech = (name: string) =>
     files.find((file) => file === speech?.replace(SHERPA_MODULE, name))
@@ -47,6 +49,8 @@ function requiredBinaries(files: string[]): [label: string, file: string | undef
       'prebuilds/win32-x64.node from better-sqlite3',
       find('better-sqlite3/prebuilds/win32-x64.node'),
     ],
+    ['onnxruntime_binding.node from onnxruntime-node', find(onnxBinding('win32', 'x64'))],
+    ['vec0.dll from sqlite-vec', find(`${vectors}/vec0.dll`)],
   ]
 }
 
@@ -61,7 +65,8 @@ export function verifyWinArtifact(unpackedRoot = DEFAULT_UNPACKED_ROOT): WinFind
     return findings
   }
 
-  for (const [label, file] of requiredBinaries(walkFiles(root))) {
+  const files = walkFiles(root)
+  for (const [label, file] of requiredBinaries(files)) {
     if (!file) {
       errors.push(`missing ${label}`)
       continue
@@ -72,6 +77,12 @@ export function verifyWinArtifact(unpackedRoot = DEFAULT_UNPACKED_ROOT): WinFind
     checked.push({ path: file, arch })
     if (!isPe(head)) errors.push(`${file}: not a Windows PE binary (wrong platform?)`)
     else if (arch !== 'x64') errors.push(`${file}: expected PE x86-64, got ${showArch(arch)}`)
+  }
+
+  for (const folder of new Set(files.map((file) => path.posix.dirname(file)))) {
+    for (const library of missingLibraries(path.join(root, folder))) {
+      errors.push(`${folder}: imports ${library}, which is neither there nor part of Windows`)
+    }
   }
 
   if (!fs.existsSync(path.join(root, '..', DEMO_NARRATION))) {

@@ -8,7 +8,7 @@ export function machO(arch: string): Buffer {
 }
 
 export function pe(arch: string): Buffer {
-  const head = Buffer.alloc(70)
+  const head = Buffer.alloc(512)
   head.write('MZ')
   head.writeUInt32LE(64, 0x3c)
   head.write('PE', 64)

@@ -4,7 +4,7 @@ import fs from 'node:fs'
 import path from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { ROOT } from '../../../scripts/lib/project.ts'
-import { platformPackages } from '../../../scripts/packaging/platformPackages.ts'
+import { onnxBinding, platformPackages } from '../../../scripts/packaging/platformPackages.ts'
 import { generatedPins } from '../generatedModels/modelsFolder.ts'
 import { type Files, machO, pe, writeFiles } from './binaries.ts'
 
@@ -106,6 +106,7 @@ function standInForRegistry(root: string): string {
         'sherpa-onnx.node': pe('x64'),
         'onnxruntime.dll': pe('x64'),
         'sherpa-onnx-c-api.dll': pe('x64'),
+        'vec0.dll': pe('x64'),
       })
       const tarball = path.join(registry, `${name}-${version}.tgz`)
       execFileSync('tar', ['-czf', tarball, 'package'], { cwd: registry })
@@ -133,6 +134,7 @@ export function releasableCheckout(root: string) {
   writeFiles(root, {
     ...FFMPEG_STAND_IN,
     ...TOOL_STAND_INS,
+    [`node_modules/${onnxBinding('win32', 'x64')}`]: pe('x64'),
     'src/main/models/pins.json': JSON.stringify(generatedPins()),
   })
   linkPackages(root, (name) => !/^(sherpa-onnx|sqlite-vec)-/.test(name))

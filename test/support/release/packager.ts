@@ -25,7 +25,13 @@ fs.rmSync('dist/app', { recursive: true, force: true })
 fs.cpSync('out', 'dist/app/out', { recursive: true })
 await createPackage('dist/app', path.join(resources, 'app.asar'))
 
-const NATIVE = ['sherpa-onnx-win-x64', 'ffmpeg-static', 'better-sqlite3/prebuilds/win32-x64.node']
+const NATIVE = [
+  'sherpa-onnx-win-x64',
+  'sqlite-vec-windows-x64',
+  'ffmpeg-static',
+  'better-sqlite3/prebuilds/win32-x64.node',
+  'onnxruntime-node/bin',
+]
 for (const item of NATIVE.map((name) => `node_modules/${name}`).filter(fs.existsSync)) {
   fs.cpSync(item, path.join(resources, 'app.asar.unpacked', item), { recursive: true })
 }
