@@ -1,3 +1,4 @@
+import { hash } from 'node:crypto'
 import https from 'node:https'
 import {
   DeleteObjectsCommand,
@@ -9,6 +10,7 @@ import {
   paginateListObjectsV2,
   S3Client,
   type S3ClientConfig,
+  S3ServiceException,
 } from '@aws-sdk/client-s3'
 import { errorCode, errorMessage } from '../../src/shared/errors.ts'
 import { requireEnv } from '../lib/environment.ts'
@@ -38,6 +40,39 @@ export type ObjectHeaders = Pick<
   'ContentType' | 'ContentDisposition' | 'CacheControl'
 >
 
+/** Many compatible services know only this older checksum, which every service takes. */
+function sendMd5(client: S3Client): void {
+  const sendAsMd5 = (request: { headers: Record<string, string>; body: string | Uint8Array }) => {
+    const checksums = Object.keys(request.headers).filter((name) => /^x-amz-.*checksum/i.test(name))
+    for (const name of checksums) delete request.headers[name]
+    if (checksums.length > 0) request.headers['content-md5'] = hash('md5', request.body, 'base64')
+  }
+  client.middlewareStack.add(
+    (next) => (args) => {
+      // The build step always has a request, which the client types as unknown.
+      sendAsMd5(args.request as Parameters<typeof sendAsMd5>[0])
+      return next(args)
+    },
+    // After the client has added its own.
+    { step: 'build', priority: 'low' },
+  )
+}
+
+/** A refusal often comes without a text, and the client then calls it an "UnknownError". */
+function nameRefusals(client: S3Client): void {
+  client.middlewareStack.add((next, { commandName }) => async (args) => {
+    try {
+      return await next(args)
+    } catch (error) {
+      if (error instanceof S3ServiceException) {
+        const about = 'Key' in args.input ? ` for "${args.input.Key}"` : ''
+        error.message = `${commandName}${about}: HTTP ${error.$metadata.httpStatusCode}, ${error.message}`
+      }
+      throw error
+    }
+  })
+}
+
 /** The release bucket, as its administrator reaches it. */
 export function openBucket(env: NodeJS.ProcessEnv, tuning: S3ClientConfig = {}) {
   const settings = requireEnv(env, BUCKET_ENV_VARS)
@@ -55,6 +90,8 @@ export function openBucket(env: NodeJS.ProcessEnv, tuning: S3ClientConfig = {}) 
     responseChecksumValidation: 'WHEN_REQUIRED',
     ...tuning,
   })
+  sendMd5(client)
+  nameRefusals(client)
 
   return {
     name: Bucket,

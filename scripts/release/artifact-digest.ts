@@ -11,13 +11,14 @@ import {
 } from '../feed/releaseTarget.ts'
 import { extractYamlFileNames, extractYamlVersion, installerAmong } from '../feed/updateManifest.ts'
 import { Refusal, runStep } from '../lib/pipelineStep.ts'
+import { DIST_DIR } from '../lib/project.ts'
 
 await runStep('artifact-digest', async ({ args, say, handOn }) => {
   const target = parseReleaseArgs(args)
   if (!target.ok) throw new Refusal(target.error)
 
   const snapshotName = manifestSnapshotName(target.platform, target.arch)
-  const snapshot = path.resolve('dist', snapshotName)
+  const snapshot = path.join(DIST_DIR, snapshotName)
   if (!fs.existsSync(snapshot)) {
     throw new Refusal(`no manifest snapshot at ${snapshot} — build this target first`)
   }
@@ -29,7 +30,7 @@ await runStep('artifact-digest', async ({ args, say, handOn }) => {
     throw new Refusal(`the manifest lists no ${installerExtension(target.platform)} installer`)
   }
 
-  const sha512 = await sha512Base64(path.resolve('dist', filename))
+  const sha512 = await sha512Base64(path.join(DIST_DIR, filename))
   say(`${version} ${filename} ${sha512}`)
   handOn({ version, filename, sha512 })
 })

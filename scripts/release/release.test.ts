@@ -130,7 +130,7 @@ test('a build that is not the right one, or not signed, never reaches the bucket
   })
 
   front.fault = () => ({ status: 403 })
-  await refuses(publish, '[release] failed:', SIGNING)
+  await refuses(publish, 'latest.yml": HTTP 403', SIGNING)
   front.fault = () => undefined
 
   checkout.setVersion('1.0.1')

@@ -9,6 +9,7 @@ import { verifySignedUpdate } from '../../src/main/updater/signature.ts'
 import { tempDir } from '../../test/support/tempDir.ts'
 import { manifestOf } from '../../test/support/updateFeed/feed.ts'
 import { generateUpdateKeys } from '../feed/updateSignature.ts'
+import { ROOT } from '../lib/project.ts'
 
 const { privateKey, publicKey } = generateUpdateKeys()
 const KEYS = { KELO_UPDATE_SIGNING_KEY: `${privateKey}\n`, KELO_UPDATE_PUBLIC_KEY: ` ${publicKey}` }
@@ -18,16 +19,21 @@ const PAYLOAD = {
   sha512: createHash('sha512').update('installer').digest('base64'),
 }
 
+/** Runs a step from another folder than the project's, which has this `dist`. */
 function runStep(name: string, args: string[], env = {}, dist: Record<string, string> = {}) {
-  const cwd = tempDir()
-  fs.mkdirSync(path.join(cwd, 'dist'))
-  for (const [file, text] of Object.entries(dist)) fs.writeFileSync(`${cwd}/dist/${file}`, text)
-  const output = path.join(cwd, 'output')
+  const root = tempDir()
+  for (const item of ['scripts', 'src', 'packages', 'node_modules']) {
+    fs.symlinkSync(path.join(ROOT, item), path.join(root, item))
+  }
+  fs.mkdirSync(path.join(root, 'dist'))
+  for (const [file, text] of Object.entries(dist)) fs.writeFileSync(`${root}/dist/${file}`, text)
+  const output = path.join(root, 'output')
   fs.writeFileSync(output, 'earlier=1\n')
 
-  const script = path.join(import.meta.dirname, `${name}.ts`)
-  const { status, stdout, stderr } = spawnSync(process.execPath, [script, ...args], {
-    cwd,
+  const inThisRoot = ['--preserve-symlinks', '--preserve-symlinks-main']
+  const script = path.join(root, 'scripts/release', `${name}.ts`)
+  const { status, stdout, stderr } = spawnSync(process.execPath, [...inThisRoot, script, ...args], {
+    cwd: tempDir(),
     env: { ...env, GITHUB_OUTPUT: output },
     encoding: 'utf8',
   })

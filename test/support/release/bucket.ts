@@ -67,6 +67,9 @@ export async function startBucket(directory: string) {
     const seen = { method, key, headers, isAnonymous: !headers.authorization }
     front.requests.push(seen)
 
+    // As many compatible services do, it takes a deletion and a policy with this checksum only.
+    const isXml = url.searchParams.has('delete') || url.searchParams.has('policy')
+    if (isXml && method !== 'GET' && !headers['content-md5']) return response.writeHead(400).end()
     const fault = front.fault(seen)
     if (fault === 'cut') return request.socket.destroy()
     if (fault) return response.writeHead(fault.status).end(fault.body)
