@@ -81,6 +81,8 @@ export default {
     // People download the disk image; the updater downloads the ZIP.
     target: ['zip', 'dmg'],
     category: 'public.app-category.productivity',
+    // The oldest for which ONNX Runtime is built.
+    minimumSystemVersion: '13.4',
     hardenedRuntime: true,
     entitlements: 'build/entitlements.mac.plist',
     entitlementsInherit: 'build/entitlements.mac.plist',
