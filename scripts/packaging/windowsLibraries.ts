@@ -22,7 +22,7 @@ const isPartOfWindows = (library: string) =>
   /^(api|ext)-ms-/.test(library) || PART_OF_WINDOWS.has(library.replace(/\.dll$/, ''))
 
 /** The libraries without which Windows does not load this file, in lower case. */
-export function readImports(file: string): string[] {
+function readImports(file: string): string[] {
   const bytes = fs.readFileSync(file)
   if (!isPe(bytes)) return []
 
