@@ -27,6 +27,17 @@ test('takes the sound of a video at 16 kHz', async () => {
   expect([sampleRate, Math.round(length / sampleRate)]).toEqual([16_000, 2])
 })
 
+test('a change from mono to stereo on the way puts no silence into the sound', async () => {
+  const { video, output, decode } = setUp()
+  for (const channels of ['1', '2']) {
+    const part = writeMedia(`${video}.aac`, SOUND, ['-ac', channels])
+    fs.appendFileSync(video, fs.readFileSync(part))
+  }
+
+  await decode(video)
+  expect(wavDurationSec(output)).toBeCloseTo(4, 0)
+})
+
 test.each([
   ['wav'],
   ['mp3'],

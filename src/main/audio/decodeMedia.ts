@@ -4,7 +4,7 @@ import { errorCode } from '../../shared/errors.ts'
 import { wavDurationSec } from '../asr/wav.ts'
 import { isCutOff } from './cutOff.ts'
 import { requireFfmpeg, runFfmpeg, SPEECH_FORMAT_ARGS } from './ffmpeg.ts'
-import { mixOfTracks, readSound } from './soundTracks.ts'
+import { hasRestarted, mixOfTracks, readSound } from './soundTracks.ts'
 
 /** Where the decoded audio of an import waits to become a meeting. */
 export function importsTempDir(systemTempDir: string): string {
@@ -55,9 +55,14 @@ async function decode(request: DecodeRequest, file: fs.promises.FileHandle): Pro
   const { tracks, statedSec = 0 } = readSound(await runFfmpeg(ffmpeg, describe, signal))
   if (tracks.length === 0) throw new Error(NO_SOUND)
 
-  const mix = [...tracks.flatMap(() => input), '-filter_complex', mixOfTracks(tracks), '-vn']
-  const wav = [...SPEECH_FORMAT_ARGS, '-c:a', 'pcm_s16le', '-y', output]
-  const report = await runFfmpeg(ffmpeg, ['-loglevel', 'warning', ...mix, ...wav], signal)
+  const inputs = ['-loglevel', 'verbose', '-nostats', ...tracks.flatMap(() => input)]
+  const wav = ['-vn', ...SPEECH_FORMAT_ARGS, '-c:a', 'pcm_s16le', '-y', output]
+  const mix = (inFileTime: boolean) => {
+    const filter = mixOfTracks(tracks, inFileTime)
+    return runFfmpeg(ffmpeg, [...inputs, '-filter_complex', filter, ...wav], signal)
+  }
+  let report = await mix(true)
+  if (hasRestarted(report, tracks)) report = await mix(false)
 
   const soundSec = wavDurationSec(output)
   if (soundSec === null) throw new Error(NO_SOUND)

@@ -11,8 +11,8 @@ interface Sound {
   statedSec: number | undefined
 }
 
-const TRACK = /^ {2}Stream #0:(\d+)\S*: Audio: (?!none)(.*)/gm
-const PICTURE = /^ {2}Stream #0:\d+\S*: Video: (?!.*\(attached pic\))/m
+const TRACK = /^ +Stream #0:(\d+)\S*: Audio: (?!none)(.*)/gm
+const PICTURE = /^ +Stream #0:\d+\S*: Video: (?!.*\(attached pic\))/m
 const DURATION = /^ {2}Duration: (\d+):(\d+):([\d.]+)/m
 
 /** Reads what FFmpeg says of its input. There is no FFprobe beside the FFmpeg that ships. */
@@ -28,27 +28,41 @@ export function readSound(report: string): Sound {
 }
 
 /**
- * Fills the gaps in a track, and what comes before it, so that its times are the file's. Following
- * times that merely tremble would cut into words. In a recorder's file of six channels the fourth
- * is a person, though it passes for a subwoofer.
+ * In a recorder's file of six channels the fourth is a person, though it passes for a subwoofer.
  */
-const RESAMPLE = 'aresample=16000:async=1:min_hard_comp=0.3:first_pts=0:lfe_mix_level=1'
+const RESAMPLE = 'aresample=16000:lfe_mix_level=1'
+
+/**
+ * Fills the gaps in a track, and what comes before it, so that its times are the file's. Following
+ * times that merely tremble would cut into words.
+ */
+const IN_FILE_TIME = ':async=1:min_hard_comp=0.3:first_pts=0'
 
 /**
  * With one channel a quarter turn behind, the two cannot cancel each other out. The filters take
  * half as long in large pieces.
  */
-const fromStereo = (id: string) =>
-  `${RESAMPLE}:ochl=stereo,asetnsamples=4096:p=0,channelsplit[${id}l][${id}r];` +
+const toMono = (id: string) =>
+  `:ochl=stereo,asetnsamples=4096:p=0,channelsplit[${id}l][${id}r];` +
   `[${id}l]aphaseshift=0:order=4[${id}x];[${id}r]aphaseshift=0.5:order=4[${id}y];` +
   `[${id}x][${id}y]amix`
 
+/**
+ * Whether a track changed its format on the way, say from mono to stereo. Its filter then began
+ * anew, and put all the time that had passed before the rest of the sound once more.
+ */
+export function hasRestarted(report: string, tracks: readonly SoundTrack[]): boolean {
+  const starts = report.match(/\[Parsed_aresample_\d+ @ \w+\] ch:/g) ?? []
+  return starts.length > tracks.length
+}
+
 /** A filter that adds up the tracks. Each is read from an input of its own. */
-export function mixOfTracks(tracks: readonly SoundTrack[]): string {
-  const chains = tracks.map(({ index, isMono }, input) => {
-    const toMono = isMono ? RESAMPLE : fromStereo(`t${input}`)
-    return `[${input}:${index}]${toMono}[t${input}];`
-  })
+export function mixOfTracks(tracks: readonly SoundTrack[], inFileTime: boolean): string {
+  const resample = `${RESAMPLE}${inFileTime ? IN_FILE_TIME : ''}`
+  const chains = tracks.map(
+    ({ index, isMono }, input) =>
+      `[${input}:${index}]${resample}${isMono ? '' : toMono(`t${input}`)}[t${input}];`,
+  )
   const outputs = tracks.map((_, input) => `[t${input}]`)
   // Without normalising, the mix does not lower the level of each track.
   return `${chains.join('')}${outputs.join('')}amix=inputs=${tracks.length}:normalize=0`
