@@ -33,7 +33,9 @@ export function createUnsavedRecordings(userDataDir: string): UnsavedRecordings 
       } catch (error) {
         // The temporary folder often lies on another file system.
         if (errorCode(error) !== 'EXDEV') throw error
-        await replaceFile(target, (tempPath) => fs.promises.copyFile(file, tempPath))
+        await replaceFile(target, (tempPath) =>
+          fs.promises.copyFile(file, tempPath, fs.constants.COPYFILE_EXCL),
+        )
         await fs.promises.rm(file, { force: true })
       }
     },

@@ -2,7 +2,7 @@ import fs from 'node:fs'
 import path from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { tempDir } from '../../../test/support/tempDir.ts'
-import { replaceFile, writeFileAtomic } from './atomicFile.ts'
+import { replaceFile, writeFileAtomic, writeFileAtomicSync } from './atomicFile.ts'
 
 function existingFile() {
   const folder = tempDir()
@@ -22,6 +22,21 @@ test('a write that breaks off leaves the old file whole and nothing beside it', 
   await expect(writing).rejects.toThrow('disk full')
   expect(fs.readFileSync(file, 'utf8')).toBe('old')
   expect(fs.readdirSync(folder)).toEqual(['meeting.md'])
+})
+
+test('writes through no link that was planted beside the file, and clears leftovers', async () => {
+  const { folder, file } = existingFile()
+  const other = path.join(tempDir(), 'other')
+  fs.writeFileSync(other, 'untouched')
+  const plant = () => fs.symlinkSync(other, `${file}.tmp`)
+  fs.writeFileSync(`${file}.0123456789abcdef.tmp`, 'half')
+
+  for (const write of [writeFileAtomic, writeFileAtomicSync]) {
+    plant()
+    await write(file, 'new')
+    expect(fs.readdirSync(folder)).toEqual(['meeting.md'])
+  }
+  expect(fs.readFileSync(other, 'utf8')).toBe('untouched')
 })
 
 test.each([

@@ -1,4 +1,6 @@
+import { randomBytes } from 'node:crypto'
 import fs from 'node:fs'
+import path from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { errorCode } from '../../shared/errors.ts'
 
@@ -9,8 +11,34 @@ const RENAME_RETRY_DELAY_MS = 50
 export const PRIVATE_FILE_MODE = 0o600
 export const PRIVATE_FOLDER_MODE = 0o700
 
-/** Where a file is written before it takes its place. A crash can leave it there. */
-export const tempPathOf = (target: string) => `${target}.tmp`
+const TEMP_ENDING = /^(\.[0-9a-f]{16})?\.tmp$/
+
+/**
+ * Where a file is written before it takes its place. Nobody who can write to the folder foresees the
+ * name and puts a link there, which would lead the write to another file.
+ */
+export const tempPathOf = (target: string) => `${target}.${randomBytes(8).toString('hex')}.tmp`
+
+function leftoversAmong(names: string[], target: string): string[] {
+  const base = path.basename(target)
+  return names
+    .filter((name) => name.startsWith(base) && TEMP_ENDING.test(name.slice(base.length)))
+    .map((name) => path.join(path.dirname(target), name))
+}
+
+/** Removes what a crash has left of earlier writes. No other may be under way. */
+export async function removeTempFiles(target: string): Promise<void> {
+  const names = await fs.promises.readdir(path.dirname(target)).catch(() => [])
+  for (const file of leftoversAmong(names, target)) {
+    await fs.promises.rm(file, { recursive: true, force: true })
+  }
+}
+
+function removeTempFilesSync(target: string): void {
+  for (const file of leftoversAmong(fs.readdirSync(path.dirname(target)), target)) {
+    fs.rmSync(file, { force: true })
+  }
+}
 
 /** Windows refuses a rename while a virus scanner holds the file, so this tries again briefly. */
 export async function renameWithRetry(from: string, to: string): Promise<void> {
@@ -41,19 +69,20 @@ function mayRetryRename(error: unknown, attempt: number): boolean {
 }
 
 /**
- * Has `write` fill a temporary file and moves that into place, so that `target` is always whole.
- * Writers of one target share the default temporary name: order them, or give each its own.
+ * Has `write` create and fill a temporary file and moves that into place, so that `target` is always
+ * whole. Order the writers of one target: each clears away what it takes for a leftover.
  */
 export async function replaceFile(
   target: string,
   write: (tempPath: string) => Promise<unknown>,
   tempPath = tempPathOf(target),
 ): Promise<void> {
+  await removeTempFiles(target)
   try {
     await write(tempPath)
     await renameWithRetry(tempPath, target)
   } catch (error) {
-    // The first failure is the one to report; a leftover is overwritten by the next write.
+    // The first failure is the one to report; the next write removes a leftover.
     await fs.promises.rm(tempPath, { force: true }).catch(() => {})
     throw error
   }
@@ -64,7 +93,9 @@ export function writeFileAtomic(
   data: string | Uint8Array,
   options: { mode?: number } = {},
 ): Promise<void> {
-  return replaceFile(target, (tempPath) => fs.promises.writeFile(tempPath, data, options))
+  return replaceFile(target, (tempPath) =>
+    fs.promises.writeFile(tempPath, data, { ...options, flag: 'wx' }),
+  )
 }
 
 /** For small files whose read-modify-write must not be interleaved. Nothing is retried. */
@@ -73,22 +104,24 @@ export function writeFileAtomicSync(
   data: string | Uint8Array,
   options: { mode?: number } = {},
 ): void {
+  removeTempFilesSync(target)
   const tempPath = tempPathOf(target)
-  fs.writeFileSync(tempPath, data, options)
+  fs.writeFileSync(tempPath, data, { ...options, flag: 'wx' })
   fs.renameSync(tempPath, target)
 }
 
 /** Outlasts a passing lock, blocking the thread for up to 100 ms, and leaves no temporary file. */
 export function replaceFileSync(target: string, data: Uint8Array): void {
+  removeTempFilesSync(target)
   const tempPath = tempPathOf(target)
   try {
-    fs.writeFileSync(tempPath, data)
+    fs.writeFileSync(tempPath, data, { flag: 'wx' })
     renameWithRetrySync(tempPath, target)
   } catch (error) {
     try {
       fs.rmSync(tempPath, { force: true })
     } catch {
-      // The first failure is the one to report; a leftover is overwritten by the next write.
+      // The first failure is the one to report; the next write removes a leftover.
     }
     throw error
   }

@@ -1,7 +1,7 @@
 import fs from 'node:fs'
 import path from 'node:path'
 import { isMonthFolderName, projectNameExists } from '../../main/store/files/paths.ts'
-import { tempPathOf } from '../../main/util/atomicFile.ts'
+import { removeTempFiles } from '../../main/util/atomicFile.ts'
 import { DEFAULT_PROJECT_NAME } from '../../shared/meetings/projects.ts'
 import type { Deletion } from './deletion.ts'
 import { removeFolderIfEmpty } from './disk.ts'
@@ -90,7 +90,8 @@ export function projectEdits({ db, layout, writes }: StoreParts, moves: Moves, d
 
 async function removeIndexPage(projectDir: string): Promise<void> {
   const page = path.join(projectDir, PROJECT_INDEX_FILE)
-  for (const file of [page, tempPathOf(page)]) await fs.promises.rm(file, { force: true })
+  await fs.promises.rm(page, { force: true })
+  await removeTempFiles(page)
 }
 
 /** Whatever is still in a project's folder may be the user's own, or a meeting that did not move. */

@@ -1,7 +1,5 @@
-import { randomUUID } from 'node:crypto'
-import fs from 'node:fs'
 import path from 'node:path'
-import { replaceFile } from '../../util/atomicFile.ts'
+import { writeFileAtomic } from '../../util/atomicFile.ts'
 
 export interface FileDelivery {
   /** Replaces an earlier file of that name, but only once the new one is whole. */
@@ -17,14 +15,9 @@ export function createFileDelivery(downloadsDir: () => string): FileDelivery {
 
   return {
     async saveTranscript(fileName, content) {
-      const folder = downloadsDir()
-      const target = path.join(folder, fileName)
+      const target = path.join(downloadsDir(), fileName)
       // The target's name can be guessed, and a link planted there. A rename does not follow it.
-      await replaceFile(
-        target,
-        (tempPath) => fs.promises.writeFile(tempPath, content, { flag: 'wx' }),
-        path.join(folder, `.${randomUUID()}.tmp`),
-      )
+      await writeFileAtomic(target, content)
       lastPath = target
     },
     remember(filePath) {
