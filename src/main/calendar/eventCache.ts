@@ -29,6 +29,17 @@ export function toWindow({ start, end }: Span): TimeWindow {
   }
 }
 
+/** An event that a meeting was linked to before its calendar was removed and added again. */
+interface FoundEvent {
+  meetingId: string
+  manual: number
+  connectionId: string
+  eventId: string
+  title: string
+  startUtc: string
+  endUtc: string
+}
+
 export type EventCache = ReturnType<typeof createEventCache>
 
 /**
@@ -66,6 +77,16 @@ export function createEventCache(db: Connection, own: () => ReadonlySet<string> 
     )
     .pluck()
 
+  // An event's id is made from its UID, so it is the same in every connection.
+  const selectFound = db.prepare<[], FoundEvent>(
+    `SELECT id AS meetingId, calendar_link_manual AS manual, connection_id AS connectionId,
+       event_id AS eventId, calendar_events.title, start_utc AS startUtc, end_utc AS endUtc
+     FROM meetings JOIN calendar_events
+       ON event_id = calendar_event_id AND start_utc = planned_start_utc
+     WHERE calendar_connection_id NOT IN (SELECT connection_id FROM calendar_connections)
+       AND connection_id IN (SELECT connection_id FROM calendar_connections)`,
+  )
+
   /** In the order of their starts. One that only touches the span's edge is left out. */
   const readEventsInWindow = (span: Span) => selectInWindow.all(toWindow(span)).map(fromRow)
 
@@ -95,6 +116,9 @@ export function createEventCache(db: Connection, own: () => ReadonlySet<string> 
       const span = { start: Date.parse(startUtc), end: Date.parse(endUtc) }
       return findOverlap(span, readEventsInWindow(span), own())
     },
+
+    /** The events of meetings whose calendar is gone, in the calendars that there are. */
+    findLostEvents: () => selectFound.all(),
 
     /** The meeting or note that holds the event, cached or not. An event gets only one. */
     meetingLinkedToEvent(connectionId: string, eventId: string, exceptMeetingId = '') {

@@ -20,6 +20,7 @@ test('syncs every connection, although the events of one cannot be stored', asyn
     connections,
     cache: { replaceWindow },
     adapter: { listOccurrences: async () => ({ occurrences: [], truncated: false }) },
+    onEventsStored: vi.fn(),
     push: vi.fn(),
     now: Date.now,
   }).syncAll()

@@ -11,12 +11,14 @@ import { safeErrorSummary } from './safeErrorSummary.ts'
 
 const STALE_MS = 5 * MINUTE_MS
 
-type FailureReason = CalendarSyncErrorReason | 'secret_unreadable' | 'unknown'
+type FailureReason = CalendarSyncErrorReason | 'secret_unreadable' | 'secret_missing' | 'unknown'
 
 interface SyncDeps {
   connections: Connections
   cache: Pick<EventCache, 'replaceWindow'>
   adapter: Pick<CalendarAdapter, 'listOccurrences'>
+  /** Called after a connection's events have been replaced. */
+  onEventsStored(): void
   push: PushFn
   now: () => number
 }
@@ -37,14 +39,17 @@ function getSyncWindow(now: number): TimeWindow {
 
 /** A feed that is gone has been given a new link, which only the user can supply. */
 function statusForFailure(transport: Transport, reason: FailureReason): CalendarConnectionStatus {
-  const userMustAct = reason === 'auth' || (transport === 'ics' && reason === 'not_found')
+  const userMustAct =
+    reason === 'auth' ||
+    reason === 'secret_missing' ||
+    (transport === 'ics' && reason === 'not_found')
   return userMustAct ? 'needs-reauth' : 'error'
 }
 
 export type Sync = ReturnType<typeof createSync>
 
 /** Keeps the cache in step with the servers. It has no timer: only the user's doings start it. */
-export function createSync({ connections, cache, adapter, push, now }: SyncDeps) {
+export function createSync({ connections, cache, adapter, onEventsStored, push, now }: SyncDeps) {
   const inFlight = new Map<string, Promise<void>>()
   const lastTriggered = new Map<string, number>()
 
@@ -57,7 +62,7 @@ export function createSync({ connections, cache, adapter, push, now }: SyncDeps)
     window: TimeWindow,
   ): Promise<ExpandResult | FailureReason> {
     const secret = connections.secretOf(id)
-    if (!secret) return 'secret_unreadable'
+    if (!secret) return connections.canReadSecrets() ? 'secret_missing' : 'secret_unreadable'
     try {
       return await adapter.listOccurrences(secret, window)
     } catch (error) {
@@ -81,6 +86,7 @@ export function createSync({ connections, cache, adapter, push, now }: SyncDeps)
       return
     }
     cache.replaceWindow(id, window, outcome.occurrences)
+    onEventsStored()
     connections.markSynced(id, { at: new Date(now()).toISOString(), truncated: outcome.truncated })
     pushEventsUpdated(window)
   }
@@ -93,8 +99,10 @@ export function createSync({ connections, cache, adapter, push, now }: SyncDeps)
   }
 
   function isDue({ connectionId, status, lastSyncedAt }: CalendarConnectionSummary): boolean {
-    const isStale = now() - (lastSyncedAt ? Date.parse(lastSyncedAt) : 0) > STALE_MS
-    const wasJustTried = now() - (lastTriggered.get(connectionId) ?? 0) < STALE_MS
+    // A time still to come was written while the clock was ahead.
+    const distance = (at: number) => Math.abs(now() - at)
+    const isStale = distance(lastSyncedAt ? Date.parse(lastSyncedAt) : 0) > STALE_MS
+    const wasJustTried = distance(lastTriggered.get(connectionId) ?? 0) < STALE_MS
     return status !== 'needs-reauth' && isStale && !wasJustTried
   }
 

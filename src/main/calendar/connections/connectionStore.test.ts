@@ -39,21 +39,34 @@ test('drops entries of an earlier format at the next write, and keeps unknown fi
   expect(JSON.parse(secrets.decrypt(fs.readFileSync(file)))).toEqual([newer, feed('b')])
 })
 
-test.each([
-  ['holds no JSON', 'hunter2', true],
-  ['holds no list', '{}', true],
-  ["waits for the system's key", JSON.stringify([feed('a')]), false],
-])('leaves alone, until it is cleared, a file that %s', (_, content, isAvailable) => {
+test("leaves a file alone that waits for the system's key, until it is cleared", () => {
   const { store, plant, secrets, file } = setUp()
-  const log = vi.spyOn(console, 'error')
-  plant(content)
-  vi.spyOn(secrets, 'isAvailable').mockReturnValue(isAvailable)
+  plant(JSON.stringify([feed('a')]))
+  vi.spyOn(secrets, 'isAvailable').mockReturnValue(false)
   const before = fs.readFileSync(file)
 
   expect([store.list(), store.upsert(feed('b')), store.remove('a')]).toEqual([[], false, false])
   expect(fs.readFileSync(file)).toEqual(before)
-  expect(log.mock.calls.join()).not.toContain('hunter2')
 
   store.clear()
   expect(fs.existsSync(file)).toBe(false)
+})
+
+test.each([
+  ['no JSON', 'hunter2'],
+  ['no list', '{}'],
+])('puts a file with %s aside, but only to store a new connection', (_, content) => {
+  const { store, plant, file, userDataDir } = setUp()
+  const log = vi.spyOn(console, 'error')
+  plant(content)
+  const before = fs.readFileSync(file)
+
+  expect([store.list(), store.remove('a')]).toEqual([[], true])
+  expect(fs.readFileSync(file)).toEqual(before)
+
+  store.upsert(feed('b'))
+  expect(store.list()).toEqual([feed('b')])
+  const [aside = ''] = fs.globSync('*.unreadable-*', { cwd: userDataDir })
+  expect(fs.readFileSync(path.join(userDataDir, aside))).toEqual(before)
+  expect(log.mock.calls.join()).not.toContain('hunter2')
 })

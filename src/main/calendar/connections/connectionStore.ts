@@ -23,17 +23,19 @@ const secretSchema = z.discriminatedUnion('transport', [
 
 /**
  * The links and passwords of all connections in one file, encrypted or not at all. A file that
- * cannot be read is never replaced: the system's key may come back.
+ * cannot be read stays as it is, since the system's key may come back. It is only put aside when
+ * something has to be written.
  */
 export interface ConnectionStore {
   /** Empty also when the file cannot be read. */
   list(): CalendarSecret[]
   get(connectionId: string): CalendarSecret | undefined
+  canRead(): boolean
   /** False when nothing was written. Throws when the write fails. */
   upsert(secret: CalendarSecret): boolean
-  /** False when the entry may still be on the disk. Throws when the write fails. */
+  /** False when the entry may still be used. Throws when the write fails. */
   remove(connectionId: string): boolean
-  /** For maintenance: the only way to be rid of a file that cannot be read. Never throws. */
+  /** For maintenance. Never throws. */
   clear(): void
 }
 
@@ -70,16 +72,21 @@ export function createConnectionStore({
 
   return {
     list: () => read() ?? [],
+    canRead: () => read() !== undefined,
     get: (connectionId) => read()?.find((entry) => entry.connectionId === connectionId),
 
     upsert(secret) {
-      const others = read()?.filter((entry) => entry.connectionId !== secret.connectionId)
-      return others !== undefined && write([...others, secret])
+      if (!canEncrypt(secrets)) return false
+      const entries = read()
+      if (!entries) fs.copyFileSync(file, `${file}.unreadable-${Date.now()}`)
+      const others = entries?.filter((entry) => entry.connectionId !== secret.connectionId)
+      return write([...(others ?? []), secret])
     },
 
     remove(connectionId) {
       const entries = read()
-      if (!entries) return false
+      // Nothing in there can be used, and the other entries may be readable again one day.
+      if (!entries) return canEncrypt(secrets)
       const others = entries.filter((entry) => entry.connectionId !== connectionId)
       return others.length === entries.length || write(others)
     },

@@ -62,6 +62,8 @@ export function createConnections(db: Connection, store: ConnectionStore) {
     get: (connectionId: string) => selectById.get(connectionId),
     findByAddress: (source: CalendarSource) => selectByAddress.get(computeAddressKey(source)),
     secretOf: store.get,
+    /** While it is false, a missing secret may still come back. */
+    canReadSecrets: store.canRead,
     /** Changes when the secret is replaced, and is undefined once the connection is gone. */
     revisionOf: (connectionId: string) => selectRevision.get(connectionId),
 

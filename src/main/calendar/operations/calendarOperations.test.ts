@@ -1,3 +1,5 @@
+import fs from 'node:fs'
+import path from 'node:path'
 import type { CalendarConnectRequest } from '@kelo/validation'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { openTestStore } from '../../../../test/support/archive/testStores.ts'
@@ -53,6 +55,7 @@ function setUp(events = [meetingNow('sync')]) {
 
   return {
     ...{ calendar, server, clock, meetings, db, connectionStore, probe, fetch, push, connected },
+    secretsFile: path.join(userDataDir, 'calendarSecrets.bin'),
     lockSecrets: () => vi.spyOn(secrets, 'isAvailable').mockReturnValue(false),
     connection: async () => (await calendar.listConnections())[0],
     cachedIds: () => db.prepare('SELECT event_id FROM calendar_events ORDER BY 1').pluck().all(),
@@ -198,6 +201,32 @@ describe('synchronising', () => {
     await expect(calendar.disconnect(id)).rejects.toThrow('storage_unavailable')
     expect([(await connection())?.status, cachedIds()]).toEqual(['error', ['sync']])
     expect(fetch).not.toHaveBeenCalled()
+  })
+
+  test('after its secrets are lost, a calendar can be added, and the others ask for theirs', async () => {
+    const { calendar, connected, connectionStore, secretsFile } = setUp()
+    const old = await connected(account())
+    const other = await connected(feed())
+    fs.writeFileSync(secretsFile, 'from another computer')
+
+    expect(await calendar.refresh(old)).toEqual({ status: 'error' })
+    expect(await calendar.connect(account())).toMatchObject({ ...old, alreadyConnected: true })
+    await calendar.refresh(other)
+    expect(await calendar.listConnections()).toMatchObject([
+      { ...old, status: 'connected' },
+      { ...other, status: 'needs-reauth' },
+    ])
+    expect(connectionStore.list()).toHaveLength(1)
+    expect(await calendar.disconnect(other)).toEqual({ status: 'ok' })
+  })
+
+  test('a sync from a time when the clock was ahead is not recent', async () => {
+    const { calendar, clock, connected } = setUp()
+    clock.now = NOW + 365 * 24 * 60 * MINUTE_MS
+    await connected()
+    await calendar.listEvents(ALWAYS)
+    clock.now = NOW
+    expect(await calendar.listEvents(ALWAYS)).toMatchObject({ syncing: true })
   })
 
   test("the old password's refusal does not undo a repair made meanwhile", async () => {
@@ -350,6 +379,23 @@ describe('links by hand', () => {
     expect(meetings.get('note')?.calendarEventTitle).toBe('sync')
     expect((await calendar.listEvents(ALWAYS)).occurrences).toMatchObject([other])
     expect(await calendar.disconnect(event)).toEqual({ status: 'not_found' })
+  })
+
+  test('a calendar that is added again, or was before, gets its meetings back', async () => {
+    const { calendar, meetings, connected, push, event } = await withMeetingAndNote()
+    await calendar.linkMeeting({ meetingId: 'meeting', ...event })
+    await calendar.disconnect(event)
+    const again = await connected(feed('a new link'))
+    expect(meetings.get('meeting')).toMatchObject({
+      calendarConnectionId: again.connectionId,
+      calendarEventTitle: 'sync',
+      calendarLinkManual: true,
+    })
+
+    const third = await connected(feed('a third'))
+    await calendar.disconnect(again)
+    expect(meetings.get('meeting')?.calendarConnectionId).toBe(third.connectionId)
+    expect(push).toHaveBeenCalledWith('kelo:meetingStored', meetings.get('meeting'))
   })
 
   test('only a note can be given a time, or lose it', async () => {

@@ -11,7 +11,7 @@ import { createEventCache } from '../eventCache.ts'
 import { createSync } from '../sync.ts'
 import { withTimeout } from '../timeBox.ts'
 import { createConnect, refusal } from './connect.ts'
-import { type CalendarMeetingLinks, linkOperations } from './links.ts'
+import { type CalendarMeetingLinks, linkOperations, recoverLinks } from './links.ts'
 
 const MUTEX_SLOT_MS = 30_000
 
@@ -31,7 +31,10 @@ export function createCalendarIpcDeps(deps: CalendarDeps): CalendarIpcDeps {
   const { db, meetings, connectionStore, adapter, push, own, now = Date.now } = deps
   const connections = createConnections(db, connectionStore)
   const cache = createEventCache(db, own)
-  const sync = createSync({ connections, cache, adapter, push, now })
+  function onEventsStored(): void {
+    for (const meeting of recoverLinks(cache, meetings)) push('kelo:meetingStored', meeting)
+  }
+  const sync = createSync({ connections, cache, adapter, onEventsStored, push, now })
   const connect = createConnect({ connections, adapter, sync, now })
 
   const queue = createSerialQueue()
@@ -54,6 +57,7 @@ export function createCalendarIpcDeps(deps: CalendarDeps): CalendarIpcDeps {
       exclusive(() => {
         if (!connections.get(connectionId)) return { status: 'not_found' }
         if (!connections.disconnectCalendar(connectionId)) throw new Error('storage_unavailable')
+        onEventsStored()
         sync.pushEventsUpdated()
         return { status: 'ok' }
       }),

@@ -54,3 +54,24 @@ export function linkOperations(cache: EventCache, meetings: CalendarMeetingLinks
     },
   } satisfies Partial<CalendarIpcDeps>
 }
+
+/** Links meetings to their old events again once these are in another connection. */
+export function recoverLinks(
+  cache: EventCache,
+  meetings: Pick<CalendarMeetingLinks, 'linkMeetingToCalendarEvent'>,
+): Meeting[] {
+  const recovered = new Set<string>()
+  return cache.findLostEvents().flatMap(({ meetingId, manual, ...event }) => {
+    const isTaken = cache.meetingLinkedToEvent(event.connectionId, event.eventId) !== undefined
+    if (isTaken || recovered.has(meetingId)) return []
+    recovered.add(meetingId)
+    return meetings.linkMeetingToCalendarEvent(meetingId, {
+      calendarEventId: event.eventId,
+      calendarConnectionId: event.connectionId,
+      plannedStartUtc: event.startUtc,
+      plannedEndUtc: event.endUtc,
+      calendarEventTitle: event.title,
+      manual: manual === 1,
+    })
+  })
+}
