@@ -8,6 +8,7 @@ import type {
 } from '../../shared/api/index.ts'
 import { CHANNEL_TABLE, type PushFn } from '../../shared/channels/index.ts'
 import type { Requests } from '../shell/shell.ts'
+import { followTimeZone } from '../util/timeZone.ts'
 import { accountHandlers } from './account.ts'
 import { announcementHandlers } from './announcements.ts'
 import { agentHandlers } from './api/agent.ts'
@@ -53,6 +54,8 @@ export function registerIpc(deps: IpcDeps): void {
   function handle(channel: string, handler: (payload: unknown) => unknown): void {
     requests.handle(channel, async (sender, payload) => {
       if (!isTrustedSender(sender, trustedOrigin)) throw new Error(untrustedMessage(channel))
+      // Whatever is stored gets the time of where the user is now.
+      followTimeZone()
       return handler(payload)
     })
   }

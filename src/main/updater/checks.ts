@@ -35,7 +35,9 @@ export function createChecks({ native, isPackaged, state }: CheckDeps) {
 
     checkForUpdatesOnForeground(): void {
       if (!isPackaged) return
-      if (Date.now() - lastCheckedAt >= FOREGROUND_CHECK_THROTTLE_MS) checkForUpdates()
+      // The last check may lie ahead, if the clock was put back since.
+      const distance = Math.abs(Date.now() - lastCheckedAt)
+      if (distance >= FOREGROUND_CHECK_THROTTLE_MS) checkForUpdates()
     },
 
     start(): void {
