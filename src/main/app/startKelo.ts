@@ -1,5 +1,4 @@
 import { SYSTEM_LOCALE_ARGUMENT } from '../../shared/channels/index.ts'
-import { errorMessage } from '../../shared/errors.ts'
 import { createUnsavedRecordings } from '../audio/unsavedRecordings.ts'
 import { createSettings } from '../settings/settings.ts'
 import type { Shell } from '../shell/shell.ts'
@@ -22,6 +21,7 @@ import { installQuitGuard } from './quitGuard.ts'
 import { runWhenReady } from './ready.ts'
 import { createRecordingWatch } from './recordingWatch.ts'
 import { PRIVILEGED_SCHEMES } from './schemes/privileges.ts'
+import { explainStartFailure } from './startFailure.ts'
 
 /**
  * The application's name until it is ready, by when the key of all stored secrets has been named
@@ -92,9 +92,12 @@ function createFrame(host: Shell, env: Environment) {
 function failToStart(shell: Shell, diagnostics: Diagnostics | undefined, error: unknown): void {
   diagnostics?.logError('start-up failed', error)
   const locale = initialUiLocaleForLanguages(shell.machine.preferredLanguages())
-  // A user-data folder that cannot be made leaves no log to point to.
-  const detail = diagnostics?.crashLogPath ?? errorMessage(error)
-  shell.dialogs.showError(translate(locale, 'startFailed'), detail)
+  const { title, detail } = explainStartFailure(error, {
+    t: (key, values) => translate(locale, key, values),
+    userDataDir: shell.paths.userData(),
+    crashLogPath: diagnostics?.crashLogPath,
+  })
+  shell.dialogs.showError(title, detail)
   shell.lifecycle.exit(1)
 }
 

@@ -4,6 +4,7 @@ import { openRecordings, recordingsTempDir } from '../audio/recordingSession.ts'
 import { BackendClient } from '../backend/backendClient.ts'
 import { createTokenStore } from '../backend/tokenStore.ts'
 import { createLocalModels } from '../models/localModels.ts'
+import { meetingsDirOf } from '../settings/settings.ts'
 import { startVectorIndexer, type VectorIndexer } from '../store/vectors/vectorIndexer.ts'
 import { createAccountState } from './cloud/accountState.ts'
 import { createAnnouncements } from './cloud/announcements.ts'
@@ -59,7 +60,7 @@ export function openServices(deps: KeloApiDeps) {
   })
 
   const store = openRealMeetingStore({
-    baseDir: settings.read().storageDir ?? path.join(config.userDataDir, 'meetings'),
+    baseDir: meetingsDirOf(settings, config.userDataDir),
     dbDir: config.userDataDir,
     diarizeFn: createDiarizeFn(jobs),
     embedder,

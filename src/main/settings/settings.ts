@@ -49,6 +49,11 @@ export interface Settings {
   patch(update: PersistedSettings): void
 }
 
+/** Where the user keeps the recordings. */
+export function meetingsDirOf(settings: Pick<Settings, 'read'>, userDataDir: string): string {
+  return settings.read().storageDir ?? path.join(userDataDir, 'meetings')
+}
+
 function parseSettings(text: string): PersistedSettings {
   try {
     return keepEntries(settingsSchema.parse(JSON.parse(text)), (value) => value !== undefined)

@@ -2,6 +2,7 @@ import fs from 'node:fs'
 import path from 'node:path'
 import type { Page } from '@playwright/test'
 import { withoutUi } from '../support/barePage.ts'
+import { seedDocument } from '../support/meetings.ts'
 import { expect, test } from '../support/test.ts'
 
 /** Subscribes late, beside the UI, and gives what has arrived since. */
@@ -101,3 +102,24 @@ test('a start that cannot open the index says so and exits', async ({ kelo }) =>
     `Не удалось запустить Кело: ${path.join(kelo.userData, 'logs', 'kelo-crash.log')}`,
   )
 })
+
+for (const [damage, start] of [
+  ['its pages', 4096],
+  ['its header', 0],
+] as const) {
+  test(`an archive with ${damage} damaged is named and left alone`, async ({ kelo }) => {
+    const app = await kelo.launch()
+    await seedDocument(kelo, app, { title: 'План', text: 'Цели' })
+    await app.quit()
+    const index = path.join(kelo.userData, 'index.db')
+    const damaged = fs.readFileSync(index).fill('x', start)
+    fs.writeFileSync(index, damaged)
+
+    const main = kelo.start()
+
+    expect(await main.exited).toBe(1)
+    expect(main.log()).toContain(`Архив Кело не читается: Файл «${index}» повреждён`)
+    expect(main.log()).toContain(`лежат в папке «${kelo.meetingsDir}»`)
+    expect(fs.readFileSync(index).equals(damaged)).toBe(true)
+  })
+}

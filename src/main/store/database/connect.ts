@@ -2,6 +2,7 @@ import fs from 'node:fs'
 import path from 'node:path'
 import Database from 'better-sqlite3'
 import { getLoadablePath } from 'sqlite-vec'
+import { errorCode } from '../../../shared/errors.ts'
 import { PRIVATE_FILE_MODE, PRIVATE_FOLDER_MODE } from '../../util/atomicFile.ts'
 import { safeChmodSync } from '../../util/safeChmod.ts'
 import { migrate } from './migrations.ts'
@@ -11,11 +12,47 @@ import type { Connection } from './sqlite.ts'
 /** Holds the pages that a search for a common word reads in a library of 2,000 meetings. */
 const PAGE_CACHE_KIB = 48 * 1024
 
+/** The index database is damaged. Nothing has been written to it. */
+export class ArchiveUnreadableError extends Error {
+  override readonly name = 'ArchiveUnreadableError'
+  readonly file: string
+
+  constructor(file: string, cause: unknown) {
+    super(`Kelo store: ${file} is damaged`, { cause })
+    this.file = file
+  }
+}
+
+/**
+ * Reads a row of each table, since a sound header alone would make a damaged archive look empty. A
+ * connection that only reads also leaves what a crash kept out of the file where it is.
+ */
+function assertReadable(file: string): void {
+  const db = new Database(file, { readonly: true })
+  try {
+    const tables = db
+      .prepare<[], string>(
+        "SELECT name FROM sqlite_master WHERE type = 'table' AND sql NOT LIKE 'CREATE VIRTUAL%'",
+      )
+      .pluck()
+      .all()
+    for (const table of tables) db.prepare(`SELECT * FROM "${table}" LIMIT 1`).get()
+  } catch (error) {
+    // Any other failure is better told by the connection that is about to be opened.
+    if (/^SQLITE_(CORRUPT|NOTADB)/.test(errorCode(error) ?? '')) {
+      throw new ArchiveUnreadableError(file, error)
+    }
+  } finally {
+    db.close()
+  }
+}
+
 /** Opens `index.db` in `dbDir`. What this creates is owner-only; what exists keeps its mode. */
 export function connect(dbDir: string): Connection {
   fs.mkdirSync(dbDir, { recursive: true, mode: PRIVATE_FOLDER_MODE })
   const file = path.join(dbDir, 'index.db')
   const isNew = !fs.existsSync(file)
+  if (!isNew) assertReadable(file)
   const db = new Database(file)
   // Before the first write, since SQLite gives its companion files the mode of this one.
   if (isNew) safeChmodSync(file, PRIVATE_FILE_MODE)

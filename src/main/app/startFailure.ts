@@ -1,0 +1,31 @@
+import { errorCode, errorMessage } from '../../shared/errors.ts'
+import { createSettings, meetingsDirOf } from '../settings/settings.ts'
+import { ArchiveUnreadableError } from '../store/database/connect.ts'
+import type { Translator } from '../texts/translator.ts'
+
+/** SQLite reports the last of them when it cannot make room for its shared index. */
+const DISK_FULL = ['ENOSPC', 'EDQUOT', 'SQLITE_FULL', 'SQLITE_IOERR_WRITE', 'SQLITE_IOERR_SHMSIZE']
+
+interface Surroundings {
+  t: Translator['t']
+  userDataDir: string
+  /** Absent when not even the log could be set up. */
+  crashLogPath: string | undefined
+}
+
+/** What the user is told of a start that failed, and can do about it. */
+export function explainStartFailure(
+  error: unknown,
+  { t, userDataDir, crashLogPath }: Surroundings,
+): { title: string; detail: string } {
+  if (error instanceof ArchiveUnreadableError) {
+    const folder = meetingsDirOf(createSettings(userDataDir), userDataDir)
+    const detail = t('archiveUnreadableDetail', { file: error.file, folder })
+    return { title: t('archiveUnreadable'), detail }
+  }
+  const title = t('startFailed')
+  if (DISK_FULL.includes(errorCode(error) ?? '')) {
+    return { title, detail: t('diskFullDetail', { folder: userDataDir }) }
+  }
+  return { title, detail: crashLogPath ?? errorMessage(error) }
+}
