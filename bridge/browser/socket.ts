@@ -1,5 +1,7 @@
 import {
   createPendingCalls,
+  HOST_GONE,
+  HOST_GONE_EVENT,
   HOST_PATHS,
   type HostMessage,
   type PageMessage,
@@ -8,8 +10,6 @@ import {
 import { decodeFrame, encodeFrame } from '../../src/shared/browserHost/wire.ts'
 import { errorMessage } from '../../src/shared/errors.ts'
 import { createListeners } from '../../src/shared/listeners.ts'
-
-const HOST_GONE = 'Kelo: the main process is no longer running'
 
 const PARCEL_BYTES = 1024 * 1024
 
@@ -61,7 +61,10 @@ export function connectToHost(prompts: PagePrompts) {
     else if (message.kind === 'push') pushes.emit(message.channel, message.payload)
     else void answerPrompt(message.id, message.name, message.argument)
   })
-  socket.addEventListener('close', () => requests.failAll(HOST_GONE))
+  socket.addEventListener('close', () => {
+    requests.failAll(HOST_GONE)
+    window.dispatchEvent(new Event(HOST_GONE_EVENT))
+  })
 
   return {
     post,

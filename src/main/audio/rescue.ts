@@ -6,9 +6,8 @@ import {
   WORKER_CANCELLED_MSG,
 } from '@kelo/shared-types'
 import { errorCode, errorMessage } from '../../shared/errors.ts'
-import { formatDate } from '../../shared/meetings/meetingDate.ts'
-import { clockTime } from '../../shared/time.ts'
-import { renderUnsavedMd } from '../store/files/markdown.ts'
+import { unsavedDocument } from '../../shared/meetings/unsavedDocument.ts'
+import { noteLine } from '../store/files/markdown.ts'
 import type { StoppedRecordings, StopRecord } from './stoppedRecordings.ts'
 import type { UnsavedRecordings } from './unsavedRecordings.ts'
 
@@ -28,8 +27,7 @@ export type Rescue = ReturnType<typeof createRescue>
 /** The title and the notes, unless there are none. */
 function documentOf({ title, notes, startedAtMs, stopMs }: StopRecord): string | undefined {
   if (!title && notes.length === 0) return undefined
-  const start = new Date(startedAtMs ?? stopMs)
-  return renderUnsavedMd(title ?? '', `${formatDate(start)} ${clockTime(start)}`, notes)
+  return unsavedDocument({ title, notes, startMs: startedAtMs ?? stopMs }, noteLine)
 }
 
 /** Whether it worked. A failure has no better place to go than the log. */

@@ -9,6 +9,11 @@ export const HOST_PATHS = {
   download: '/.host/download/',
 } as const
 
+/** How a request fails once the host has ended. */
+export const HOST_GONE = 'Kelo: the main process is no longer running'
+/** The event that the window gets at that moment. */
+export const HOST_GONE_EVENT = 'kelo-host-gone'
+
 /** What the host tells the page before the bridge runs, as the global `keloHost`. */
 export interface HostInfo {
   platform: string

@@ -1,6 +1,6 @@
 import fs from 'node:fs'
 import { formatNoteTc } from '@kelo/validation'
-import type { Page } from '@playwright/test'
+import type { Download, Page } from '@playwright/test'
 import { SAMPLE_SCRIPT, speechWav } from '../../support/generatedModels/speechWav.ts'
 import { card } from '../library/screen.ts'
 import { expectAccessible } from '../support/accessibility.ts'
@@ -218,6 +218,33 @@ test('a page that is reloaded during a stop still guards it, and shows its meeti
     { hasAudio: true, project: 'Без проекта', notes: [{ text: 'важное' }] },
   ])
   expect(await app.host.requestQuit()).toBe(true)
+})
+
+test('a page whose main process has ended says so, and hands its recording to the browser', async ({
+  kelo,
+  page,
+}) => {
+  const app = await kelo.launch({ platform: 'win32' })
+  await startRecording(page)
+  await page.getByLabel('название встречи').fill('Планёрка')
+  await typeNotes(page, '!бюджет')
+  await recordUntil(page, 1)
+  process.kill(app.pid ?? 0, 'SIGKILL')
+  await expect(floatingCard(page)).toContainText('Кело больше не работает, но запись идёт')
+  await expectAccessible(floatingCard(page))
+
+  const downloads: Download[] = []
+  page.on('download', (download) => downloads.push(download))
+  await stopRecording(page)
+  await expect(floatingCard(page)).toContainText('Браузер скачал аудио и заметки')
+  await expect.poll(() => downloads).toHaveLength(3)
+  const sizes = downloads.map(async (download) => [
+    download.suggestedFilename(),
+    fs.statSync(await download.path()).size > 50,
+  ])
+  expect(await Promise.all(sizes)).toEqual(
+    ['Планёрка - system.webm', 'Планёрка - mic.webm', 'Планёрка.md'].map((name) => [name, true]),
+  )
 })
 
 for (const transcribes of [true, false]) {

@@ -59,11 +59,6 @@ export function renderMeetingMd(meeting: Meeting): string {
   ].join('\n\n')
 }
 
-/** What was known of a recording that could not be stored, as a document that Kelo can import. */
-export function renderUnsavedMd(title: string, start: string, notes: MeetingNote[]): string {
-  return [`# ${title}`, start, ...section('## Заметки', notes.map(noteLine))].join('\n\n')
-}
-
 export function renderRawTranscriptMd(meeting: Meeting): string {
   const { id, title, date, source } = meeting
   const project = projectOf(meeting)
@@ -99,7 +94,7 @@ function section(heading: string, lines: string[]): string[] {
   return lines.length === 0 ? [] : [heading, lines.join('\n')]
 }
 
-function noteLine(note: MeetingNote): string {
+export function noteLine(note: MeetingNote): string {
   return noteExportLine(note, (type) => NOTE_TYPE_WORD[type])
 }
 

@@ -1,7 +1,10 @@
 import { CAPTURE_ERROR_SYSTEM_AUDIO_DENIED, type WavTracks } from '@kelo/shared-types'
 import type { StopDetails } from '@kelo/validation'
+import { HOST_GONE } from '../../../shared/browserHost/protocol.ts'
+import { errorMessage } from '../../../shared/errors.ts'
 import { logFailure } from '../lib/errors/logFailure.ts'
 import { createCaptureTime } from './captureTime.ts'
+import { DOWNLOADED_MARK, downloadRecording } from './downloadRecording.ts'
 import { followTime } from './recordingClock.ts'
 import { acquireSystemAudio, type SystemAudioCheck, stopTracks } from './systemAudio.ts'
 import { recordStream, type TrackRecorder } from './trackRecorder.ts'
@@ -83,7 +86,12 @@ export function createRendererCapture() {
         throw new Error('Kelo: recording failed — no audio captured')
       }
       const startsSec = { system: taken.system?.startSec(), mic: taken.mic?.startSec() }
-      return bridge.persistRecording({ system, mic, details: details && { ...details, startsSec } })
+      const recording = { system, mic, details: details && { ...details, startsSec } }
+      return bridge.persistRecording(recording).catch((error) => {
+        if (errorMessage(error) !== HOST_GONE) throw error
+        downloadRecording(recording)
+        throw new Error(HOST_GONE + DOWNLOADED_MARK)
+      })
     },
 
     pause(): void {

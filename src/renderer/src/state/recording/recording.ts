@@ -1,6 +1,6 @@
 import { teardownOf } from '../../lib/teardown.ts'
 import { createRecordingControls } from './controls.ts'
-import { listenToOtherStops } from './otherStops.ts'
+import { listenToMainProcess } from './mainProcess.ts'
 import { createRecordingStart, type StartDeps } from './start.ts'
 import { guardBrowserTab, reportRecordingStatus } from './status.ts'
 import { createRecordingStop, type StopDeps } from './stop.ts'
@@ -23,7 +23,7 @@ export function createRecording(deps: RecordingDeps) {
       teardownOf(
         reportRecordingStatus(store),
         guardBrowserTab(store),
-        listenToOtherStops(deps.jobs),
+        listenToMainProcess(store, deps.jobs),
         listenToTray({ store, controls, defaults, startFromTray }),
       ),
   }

@@ -4,6 +4,7 @@ import { aMeeting } from '../../../../../test/support/builders.ts'
 import { push } from '../../../../../test/support/page/fakePage.ts'
 import { startRecordingApp } from '../../../../../test/support/page/recordingApp.ts'
 import { settle } from '../../../../../test/support/page/startApp.tsx'
+import { HOST_GONE } from '../../../../shared/browserHost/protocol.ts'
 import { getElapsedSec } from '../../audio/recordingClock.ts'
 import { setRecordingNotes, takeAllForStop } from '../../lib/meetings/recordingNotes.ts'
 
@@ -123,6 +124,7 @@ describe('no loss goes unsaid', () => {
     [true, 'boom [recording_kept]', 'Запись сохранена, но не расшифрована: boom', 1],
     [true, 'ENOSPC [recording_rescued]', RESCUED, 0],
     [true, 'No audio captured [notes_rescued]', NO_SOUND, 0],
+    [true, HOST_GONE, expect.stringContaining('Запись появится среди встреч'), 0],
     [false, 'ENOSPC [recording_rescued]', RESCUED, 0],
     [false, 'copy failed', 'Не удалось сохранить запись: copy failed', 0],
   ])('transcribing: %s, failing with "%s"', async (on, failure, message, listed) => {

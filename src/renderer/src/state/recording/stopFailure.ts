@@ -4,6 +4,8 @@ import {
   RECORDING_KEPT_MARK,
   RECORDING_RESCUED_MARK,
 } from '@kelo/shared-types'
+import { HOST_GONE } from '../../../../shared/browserHost/protocol.ts'
+import { DOWNLOADED_MARK } from '../../audio/downloadRecording.ts'
 import { i18n } from '../../i18n/i18n.ts'
 import { messageOf } from '../../lib/errors/ipcError.ts'
 
@@ -31,6 +33,13 @@ export function stopFailureOf(
   const text = messageOf(error)
   if (text.endsWith(RECORDING_RESCUED_MARK)) {
     return { recording: 'rescued', message: rescuedText(notes.length > 0) }
+  }
+  if (text.endsWith(DOWNLOADED_MARK)) {
+    return { recording: 'rescued', message: i18n.t('recording:hostGoneDownloaded') }
+  }
+  // It had the tracks, with all that it needs to go on at its next start.
+  if (text === HOST_GONE) {
+    return { recording: 'rescued', message: i18n.t('recording:hostGoneStopped') }
   }
   if (text.endsWith(NOTES_RESCUED_MARK)) {
     return { recording: 'rescued', message: i18n.t('recording:noAudioNotesRescued') }

@@ -1,4 +1,4 @@
-import type { Meeting, NoteType } from '@kelo/shared-types'
+import type { Meeting } from '@kelo/shared-types'
 import { NotesEditor } from '@kelo/ui'
 import { NOTES_MAX_TOTAL_CHARS, notesCharCount } from '@kelo/validation'
 import { useState } from 'react'
@@ -7,6 +7,7 @@ import { noteExportLine } from '../../../../../shared/meetings/noteLine.ts'
 import { NotesBudget } from '../../../components/notes/NotesBudget.tsx'
 import { NoteTypeChip } from '../../../components/notes/NoteTypeChip.tsx'
 import { hostPlatform } from '../../../lib/browser/platform.ts'
+import { noteTypeWord } from '../../../lib/meetings/noteTypeWord.ts'
 import { useAppActions } from '../../../state/useApp.ts'
 import { ExportButtons } from '../export/ExportButtons.tsx'
 import { EmptyState, Sheet, SheetAlert } from '../Sheet.tsx'
@@ -20,11 +21,10 @@ interface MeetingNotesTabProps {
 }
 
 export function MeetingNotesTab({ meeting, audioAvailable }: MeetingNotesTabProps) {
-  const { t, i18n } = useTranslation('notes')
+  const { t } = useTranslation('notes')
   const { track } = useAppActions()
   const { notes, inEditor, failed, change, flush } = useNotesVisit(meeting)
   const [editing, setEditing] = useState(false)
-  const typeWord = (type: NoteType) => t(`type.${type}`).toLocaleLowerCase(i18n.language)
 
   return (
     <Sheet
@@ -32,7 +32,7 @@ export function MeetingNotesTab({ meeting, audioAvailable }: MeetingNotesTabProp
       caption={t('eyebrow')}
       actions={
         <ExportButtons
-          text={() => notes.map((note) => noteExportLine(note, typeWord)).join('\n')}
+          text={() => notes.map((note) => noteExportLine(note, noteTypeWord)).join('\n')}
           fileName={t('downloadName', { title: meeting.title })}
           disabled={notes.length === 0}
           onExported={(kind) => track('notes_exported', { kind })}
