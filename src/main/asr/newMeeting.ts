@@ -23,12 +23,12 @@ export function wholeMinutes(seconds: number): number {
 }
 
 function buildMeetingHeader(
-  { title, project }: NewMeetingRequest,
+  { meetingId = timeOrderedId('m'), title, project }: NewMeetingRequest,
   start: Date,
   durationMin: number,
 ): MeetingHeader {
   return {
-    id: timeOrderedId('m'),
+    id: meetingId,
     title: title?.trim() || DEFAULT_MEETING_TITLE,
     date: formatDate(start),
     dateLabel: formatDateLabel(start),

@@ -27,8 +27,10 @@ export interface WordTs {
   endSec: number
 }
 
-/** What the user said about a meeting that is about to be created. */
+/** What is known of a meeting that is about to be created. */
 export interface NewMeetingRequest {
+  /** A new one when absent. */
+  meetingId?: string
   title?: string
   project?: string
   participantCount?: number | null

@@ -214,9 +214,8 @@ test('a page that is reloaded during a stop still guards it, and shows its meeti
   expect(await app.host.requestQuit()).toBe(false)
   await app.host.releaseWorker('asrWorker')
   await expect(card(page, TITLE)).toBeVisible()
-  expect(await app.bridge.kelo.listMeetings()).toMatchObject([
-    { hasAudio: true, project: 'Без проекта', notes: [{ text: 'важное' }] },
-  ])
+  const meeting = await waitForMeeting(app, { title: TITLE, hasAudio: true })
+  expect(meeting).toMatchObject({ project: 'Без проекта', notes: [{ text: 'важное' }] })
   expect(await app.host.requestQuit()).toBe(true)
 })
 

@@ -21,9 +21,9 @@ export function recordingMembers(deps: RecordingDeps) {
   const { store, jobs, session, stops, onTranscribeProgress } = deps
 
   async function recognize(stop: Stop, jobId: string, run: StartedRun): Promise<Meeting> {
-    const { wavPath, startMs, title, project, participantCount } = stop
+    const { wavPath, startMs, meetingId, title, project, participantCount } = stop
     try {
-      const fields = { title, project, participantCount }
+      const fields = { meetingId, title, project, participantCount }
       return await jobs.recognizer().transcribe(wavPath, fields, startMs, jobId)
     } catch (error) {
       await run.abandon()

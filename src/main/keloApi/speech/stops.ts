@@ -78,7 +78,6 @@ export function createStops(deps: StopsDeps) {
   function withStopDetails(meeting: Meeting, stop: Stop): Meeting {
     return {
       ...meeting,
-      id: stop.meetingId,
       startedAtUtc: new Date(stop.startMs).toISOString(),
       notes: ingestNotes(stop.notes, randomUUID),
       participantCount: stop.participantCount,
