@@ -77,6 +77,9 @@ test('pastes keep every character, and a copied list reads like one elsewhere', 
   await caretAfter(editor, 'Итоги')
   await pressKeys(page, 'Home', 'Shift+ControlOrMeta+End', 'Enter', 'x')
   await expect(editor).toHaveText('x')
+  await page.keyboard.press('ControlOrMeta+a')
+  await text('- x')
+  await expect(editor.getByRole('listitem')).toHaveText('x')
 })
 
 test('an edit goes to its own meeting, is sent again after a failure, and yields to Escape', async ({

@@ -57,11 +57,13 @@ const paragraphs = (schema: Schema, contents: (Fragment | Node[])[]) =>
 export function readPastedText(schema: Schema, text: string, $context: ResolvedPos): Slice {
   const line = text.replace(/[\r\n]+$/, '')
   const isLine = !/[\r\n]/.test(line)
-  const inSentence = $context.parent.content.size > 0
+  const { parent, depth } = $context
+  const inSentence = parent.isTextblock && parent.content.size > 0
+  const inCell = depth > 0 && Boolean($context.node(depth - 1).type.spec.tableRole)
   const { content, textContent, firstChild } = readMarkdown(schema, text)
   // Alone, "25." or "#" would be an empty list or heading.
   const isEmpty = textContent === '' && firstChild?.type.name !== 'horizontalRule'
-  if (isLine && (inSentence || isEmpty)) {
+  if (isLine && (inSentence || inCell || isEmpty)) {
     return Slice.maxOpen(paragraphs(schema, [readInline(schema, parser.parseInline(line, {})[0])]))
   }
 

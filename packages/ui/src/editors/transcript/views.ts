@@ -104,7 +104,7 @@ export function labelNodeView(initial: Node, view: EditorView, labels: Labels): 
   })
   who.addEventListener('click', openMenu)
   who.addEventListener('keydown', (event) => {
-    if (undoFromName(view, event)) event.preventDefault()
+    if (view.editable && undoFromName(view, event)) event.preventDefault()
     if (event.key !== 'Enter' && event.key !== ' ') return
     event.preventDefault()
     event.stopPropagation()

@@ -2,7 +2,11 @@ import type { Unsubscribe } from '../../../../shared/listeners.ts'
 import { onWindow, teardownOf } from '../../lib/teardown.ts'
 
 function leaveField(): void {
-  if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+  const field = document.activeElement
+  if (!(field instanceof HTMLElement)) return
+  field.blur()
+  // While another program has the focus, the browser reports no blur.
+  if (!document.hasFocus()) field.dispatchEvent(new FocusEvent('focusout', { bubbles: true }))
 }
 
 /**

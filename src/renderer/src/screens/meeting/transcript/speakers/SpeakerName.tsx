@@ -53,7 +53,7 @@ export function SpeakerName({ name, attendees, onRename }: SpeakerNameProps) {
     if (document.activeElement !== field.current) setTyped(null)
   }
 
-  useRemoval(() => document.activeElement === field.current && commit())
+  useRemoval(() => typed !== null && commit())
 
   function finishWith(picked: string) {
     flushSync(() => setTyped(picked))
