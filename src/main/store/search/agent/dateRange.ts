@@ -21,29 +21,47 @@ const DAY_ADJECTIVE = `(?:шн${SOFT_ADJECTIVE})?`
 
 /** When a question holds several of these, the first in this order sets the range. */
 const RELATIVE_DATE_PATTERNS: readonly [RegExp, (today: Date) => DateRange][] = [
-  [wholeWord('на прошлой неделе'), (today) => weekOf(addDays(today, -7))],
-  [wholeWord('в прошлом месяце'), (today) => monthRange(today.getFullYear(), today.getMonth() - 1)],
-  [wholeWord('на этой неделе'), weekOf],
-  [wholeWord('в этом месяце'), (today) => monthRange(today.getFullYear(), today.getMonth())],
+  [wholeWord(rolling('week')), (today) => dayRange(today, -7, 0)],
+  [wholeWord(rolling('month')), (today) => dayRange(today, -30, 0)],
+  [wholeWord('на прошлой неделе|last week'), (today) => weekOf(addDays(today, -7))],
+  [
+    wholeWord('в прошлом месяце|last month'),
+    (today) => monthRange(today.getFullYear(), today.getMonth() - 1),
+  ],
+  [wholeWord('на этой неделе|this week'), weekOf],
+  [
+    wholeWord('в этом месяце|this month'),
+    (today) => monthRange(today.getFullYear(), today.getMonth()),
+  ],
   [wholeWord('за неделю'), (today) => dayRange(today, -7, 0)],
   [wholeWord('за месяц(?:[аеуы]|ем)?'), (today) => dayRange(today, -30, 0)],
-  [wholeWord(`сегодня${DAY_ADJECTIVE}`), (today) => dayRange(today, 0, 0)],
-  [wholeWord(`вчера${DAY_ADJECTIVE}`), (today) => dayRange(today, -1, -1)],
+  [wholeWord(`сегодня${DAY_ADJECTIVE}|today`), (today) => dayRange(today, 0, 0)],
+  [
+    wholeWord(`вчера${DAY_ADJECTIVE}|(?<!day before )yesterday`),
+    (today) => dayRange(today, -1, -1),
+  ],
 ]
 
+/** A month unless it reads like the verb: «what may change», «May I ask». */
+const MAY = [
+  '(?<=\\b(?:in|of|by|on|for|from|since|until|before|after|during|last|next|early|late|mid)[ -])may',
+  'may(?=,? (?:of )?\\d)',
+  '(?-i:May)(?! (?:I|we|you|he|she|it|they|the|this|that|not|be)\\b)',
+].join('|')
+
 const MONTH_NAMES = [
-  `январ${SOFT_MONTH}`,
-  `феврал${SOFT_MONTH}`,
-  `март${HARD_MONTH}`,
-  `апрел${SOFT_MONTH}`,
-  `ма(?:[йяеюа]|ем|йск${HARD_ADJECTIVE})`,
-  `июн${SOFT_MONTH}`,
-  `июл${SOFT_MONTH}`,
-  `август${HARD_MONTH}`,
-  `сентябр${SOFT_MONTH}`,
-  `октябр${SOFT_MONTH}`,
-  `ноябр${SOFT_MONTH}`,
-  `декабр${SOFT_MONTH}`,
+  `январ${SOFT_MONTH}|january`,
+  `феврал${SOFT_MONTH}|february`,
+  `март${HARD_MONTH}|march`,
+  `апрел${SOFT_MONTH}|april`,
+  `ма(?:[йяеюа]|ем|йск${HARD_ADJECTIVE})|${MAY}`,
+  `июн${SOFT_MONTH}|june`,
+  `июл${SOFT_MONTH}|july`,
+  `август${HARD_MONTH}|august`,
+  `сентябр${SOFT_MONTH}|september`,
+  `октябр${SOFT_MONTH}|october`,
+  `ноябр${SOFT_MONTH}|november`,
+  `декабр${SOFT_MONTH}|december`,
 ]
 
 /** One capture group for each month, in calendar order. */
@@ -80,6 +98,11 @@ export function extractDateRange(question: string, today: Date): DateMentions {
 /** Bounded by letters on neither side, so that «самая», «маяк» and «смартфон» name no month. */
 function wholeWord(source: string): RegExp {
   return new RegExp(`(?<!\\p{L})(?:${source})(?!\\p{L})`, 'giu')
+}
+
+/** English for «за неделю», where "last week" alone is the calendar's. */
+function rolling(period: string): string {
+  return `(?:over|for) the ${period}|the (?:last|past) ${period}|past ${period}`
 }
 
 function dayRange(day: Date, fromOffset: number, toOffset: number): DateRange {

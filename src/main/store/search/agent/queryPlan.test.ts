@@ -31,6 +31,14 @@ describe('dates', () => {
     ['февраль и длинный план 2024', '2026-02-01', '2026-02-28', ['длин', 'план', '2024']],
     ['встреча 2024 и 2025', '2024-01-01', '2024-12-31', ['встреч']],
     ['«отчёт за месяц» готов', '2026-03-16', '2026-04-15', ['гот']],
+    ["Yesterday's budget", '2026-04-14', '2026-04-14', ['budget']],
+    ['budget today', '2026-04-15', '2026-04-15', ['budget']],
+    ['last week', '2026-04-06', '2026-04-12', []],
+    ['over the last week', '2026-04-08', '2026-04-15', ['over']],
+    ['This month and last month', '2026-03-01', '2026-03-31', []],
+    ['budget of December 2025', '2025-12-01', '2025-12-31', ['budget']],
+    ['may it change in may', '2026-05-01', '2026-05-31', ['chang']],
+    ['the May budget', '2026-05-01', '2026-05-31', ['budget']],
   ])('reads "%s" as %s to %s', (question, from, to, terms) => {
     expect(plan(question)).toMatchObject({ terms, filters: { dateRange: { from, to } } })
   })
@@ -43,6 +51,7 @@ describe('dates', () => {
   })
 
   test('finds no date inside another word and leaves that word whole', () => {
+    expect(plan('May we say what may change the day before yesterday').filters).toEqual({})
     expect(plan('самая занимает смартфон позавчера маяк Мартин Майя')).toEqual({
       terms: ['сам', 'занимает', 'смартфон', 'позавчер', 'маяк', 'мартин', 'май'],
       phrases: [],
