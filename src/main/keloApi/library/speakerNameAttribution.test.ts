@@ -29,6 +29,27 @@ test.each([
   ['"меня зовут"', ['Алёна', 'АЛЕНА', ' '], '1: Меня зовут Алёна', { 1: 'Алёна' }],
   ['another case after "я"', ['Саша'], '1: я Саше сказал | 2: Да', {}],
   ['an introduction across turns', ['Саша'], '1: это я | 1: Саша', {}],
+  ["I'm", ['Alice'], "1: Hi, I'm Alice, from sales. | 2: Hello", { 1: 'Alice' }],
+  [
+    '"I am" and "my name is"',
+    ['Al', 'Bo'],
+    '1: I am Al! | 2: My name is Bo.',
+    { 1: 'Al', 2: 'Bo' },
+  ],
+  [
+    'English calls',
+    ['Alice'],
+    '1: Alice, how? | 2: OK | 1: Thanks Alice! | 2: Sure',
+    { 2: 'Alice' },
+  ],
+  [
+    'English mentions',
+    ['Alice'],
+    "1: I'm Alice's boss, this is Alice, I asked Alice, I am, Alice's too. | 2: Yes | 1: Alice said so. Alice's idea! | 2: Yes",
+    {},
+  ],
+  ['an answer to Alice', ['Alice'], '2: Are you? | 1: I am, Alice. | 2: Good', {}],
+  ['a similar name', ['Mark'], '1: Mary, how? | 2: OK | 1: Market, Mary? | 2: Sure', {}],
   [
     'two names for one voice',
     ['Оля', 'Саша'],

@@ -16,6 +16,13 @@ const LETTERS = /\p{L}+/gu
 const SENTENCE_END = /[.!?…]$/
 const ADDRESS_PUNCT_AFTER = /^\s*[,?!]/
 
+const LATIN = /^[a-z]/
+const ENGLISH_INTRODUCTION = /(?<!\p{L})(?:i['’]?m|i am|my name(?: is|['’]s))\s+$/iu
+const ENGLISH_POSSESSIVE = /^['’]s(?!\p{L})/iu
+/** What stands before a name that is called out, and not before one that is only mentioned. */
+const ENGLISH_CALL =
+  /(?:^|[^\p{L}\s'’]|(?<!\p{L})(?:hi|hey|hello|thanks|thank you|ok|okay|so|well|sorry|please))\s*$/iu
+
 type Turn = Pick<Segment, 'speakerId' | 'text'>
 
 export interface Attribution {
@@ -59,7 +66,9 @@ function nameForm(display: string): NameForm {
   return { display, word, stem: stemOf(word) }
 }
 
-function matches(word: string, { stem }: NameForm): boolean {
+/** An English name has no endings, and "Mary" is no form of "Mark". */
+function matches(word: string, { word: name, stem }: NameForm): boolean {
+  if (LATIN.test(name)) return word === name
   return word.startsWith(stem) && word.length <= stem.length + MAX_SUFFIX
 }
 
@@ -68,17 +77,31 @@ function isCalledOut(text: string, start: number, end: number): boolean {
   return before === '' || SENTENCE_END.test(before) || ADDRESS_PUNCT_AFTER.test(text.slice(end))
 }
 
+function introducesInEnglish(text: string, start: number, end: number): boolean {
+  return (
+    ENGLISH_INTRODUCTION.test(text.slice(0, start)) && !ENGLISH_POSSESSIVE.test(text.slice(end))
+  )
+}
+
+/** English speaks of people in the same form in which it calls them, so only a clear call counts. */
+function isCalledOutInEnglish(text: string, start: number, end: number): boolean {
+  return ENGLISH_CALL.test(text.slice(0, start)) && ADDRESS_PUNCT_AFTER.test(text.slice(end))
+}
+
 function* mentionsIn(text: string, forms: NameForm[]): Generator<Mention> {
   let previous = ''
   let beforePrevious = ''
   for (const { 0: raw, index } of text.matchAll(LETTERS)) {
     const word = normalizeSpeakerName(raw)
-    const introduces = previous === 'я' || (beforePrevious === 'меня' && previous === 'зовут')
+    const end = index + raw.length
+    const afterRussian = previous === 'я' || (beforePrevious === 'меня' && previous === 'зовут')
 
     for (const form of forms.filter((form) => matches(word, form))) {
+      const introduces = afterRussian || introducesInEnglish(text, index, end)
+      const isCall = LATIN.test(word) ? isCalledOutInEnglish : isCalledOut
       const name = form.display
       if (introduces && word === form.word) yield { name, kind: 'selfIntro' }
-      else if (isCalledOut(text, index, index + raw.length)) yield { name, kind: 'address' }
+      else if (isCall(text, index, end)) yield { name, kind: 'address' }
     }
     beforePrevious = previous
     previous = word
