@@ -17,7 +17,7 @@ export interface SearchQuery {
   tags: string[]
 }
 
-export const termOf = ({ text }: SearchQuery) => text.trim()
+export const termOf = ({ text }: SearchQuery) => text.trim().normalize()
 
 export const isActive = (query: SearchQuery) => termOf(query) !== '' || query.tags.length > 0
 
