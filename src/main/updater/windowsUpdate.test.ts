@@ -1,5 +1,7 @@
 // The real Windows updater against a feed that the signing script has signed.
 
+import fs from 'node:fs'
+import path from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { generateUpdateKeys } from '../../../scripts/feed/updateSignature.ts'
 import { tempDir } from '../../../test/support/tempDir.ts'
@@ -33,6 +35,7 @@ async function install(release: Partial<Release>, otherKeys?: string[]) {
         resourcesDir: folder,
         dataDir: folder,
         handOver: () => steps.push('hand over'),
+        onQuitPlan: () => steps.push('install at quit'),
       }),
       verifyArtifact: createUpdateArtifactVerifier({ publicKeys, resourcesDir: folder }),
       platform: 'win32',
@@ -62,7 +65,7 @@ async function install(release: Partial<Release>, otherKeys?: string[]) {
     return { updater, check, download }
   }
 
-  return { feed, steps, launch }
+  return { feed, folder, steps, launch }
 }
 
 test.each<[string, Partial<Release>, string[]?]>([
@@ -98,6 +101,15 @@ test('installs an update that the next key has signed', async () => {
   await Promise.all([updater.installUpdate(), updater.installUpdate()])
 
   expect(steps).toEqual(['ask', 'discard', 'hand over'])
+})
+
+test('tells the feed nothing by which it could know this installation again', async () => {
+  const { feed, folder, launch } = await install({})
+  await launch('Kelo').download()
+
+  const names = feed.headers.flatMap((headers) => Object.keys(headers))
+  expect(names.filter((name) => name.startsWith('x-'))).toEqual([])
+  expect(fs.existsSync(path.join(folder, '.updaterId'))).toBe(false)
 })
 
 test('offers no older version, and shows no error without a network', async () => {

@@ -64,6 +64,7 @@ export async function startUpdateFeed() {
   const keys = generateUpdateKeys()
   const files = new Map<string, Buffer>()
   const requests: string[] = []
+  const headers: http.IncomingHttpHeaders[] = []
   const stalled = new Set<string>()
 
   const server = http.createServer((request, response) => {
@@ -71,6 +72,7 @@ export async function startUpdateFeed() {
     const name = decodeURIComponent(pathname.replace(`${PREFIX}/`, ''))
     const body = files.get(name)
     requests.push(name)
+    headers.push(request.headers)
     if (!body) response.writeHead(404).end()
     else if (stalled.delete(name)) {
       response.writeHead(200, { 'content-length': body.length }).write(body.subarray(0, 64))
@@ -85,6 +87,8 @@ export async function startUpdateFeed() {
     files,
     /** The names that were asked for, oldest first. */
     requests,
+    /** Those of each request. */
+    headers,
 
     /** Replaces what the feed offers. The manifest always matches the installer. */
     publish(release: Release): void {

@@ -22,6 +22,8 @@ interface WindowsInstallation {
   dataDir: string
   /** Stands for starting the installer and quitting. */
   handOver(): void
+  /** Called if the updater means to install at an ordinary quit. */
+  onQuitPlan?(): void
 }
 
 class NodeHttpExecutor extends ElectronHttpExecutor {
@@ -33,7 +35,7 @@ class NodeHttpExecutor extends ElectronHttpExecutor {
 
 /** The real Windows updater under plain Node, behind the Electron host's own adapter. */
 export function createWindowsUpdates(installation: WindowsInstallation): NativeUpdates {
-  const { version, feed, resourcesDir, dataDir, handOver } = installation
+  const { version, feed, resourcesDir, dataDir, handOver, onQuitPlan = () => {} } = installation
   const configPath = path.join(resourcesDir, 'app-update.yml')
   const config = { provider: 'generic', updaterCacheDirName: 'kelo-updater', ...feed }
   const lines = Object.entries(config).filter(([, value]) => value !== undefined)
@@ -49,7 +51,7 @@ export function createWindowsUpdates(installation: WindowsInstallation): NativeU
     whenReady: async () => {},
     relaunch() {},
     quit() {},
-    onQuit() {},
+    onQuit: onQuitPlan,
   })
   Object.assign(updater, {
     httpExecutor: new NodeHttpExecutor(),

@@ -1,9 +1,20 @@
 import electronUpdater, { type AppUpdater } from 'electron-updater'
 import type { NativeUpdater, NativeUpdaterOptions } from '../nativeUpdates.ts'
 
+/** For staged releases, the updater would name this installation for good and tell so at each check. */
+function withholdIdentifier(updater: AppUpdater): void {
+  // The library keeps both members to itself and offers no setting for them.
+  Object.assign(updater, {
+    getOrCreateStagingUserId: async () => '',
+    computeFinalHeaders: ({ 'x-user-staging-id': _, ...headers }: Record<string, string>) =>
+      headers,
+  })
+}
+
 export function adaptUpdater(updater: AppUpdater, options: NativeUpdaterOptions): NativeUpdater {
   const { settings, events, rejectInstaller } = options
   Object.assign(updater, settings satisfies Partial<AppUpdater>)
+  withholdIdentifier(updater)
   if (rejectInstaller && updater instanceof electronUpdater.NsisUpdater) {
     updater.verifyUpdateCodeSignature = (_publishers, filePath) => rejectInstaller(filePath)
   }
