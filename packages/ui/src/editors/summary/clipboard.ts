@@ -70,15 +70,12 @@ export function readPastedText(schema: Schema, text: string, $context: ResolvedP
   return Slice.maxOpen(content, false)
 }
 
-/** Beside a sentence, a list keeps its first and its last marker. */
+/** A list that is pasted into a sentence stands beside it, or its first marker would be lost. */
 function withWholeLists(slice: Slice): Slice {
-  const { content, openStart, openEnd } = slice
+  const { content, openEnd } = slice
   const isList = (block: Node | null) => Boolean(block?.firstChild?.firstChild?.isTextblock)
-  return new Slice(
-    content,
-    isList(content.firstChild) ? 0 : openStart,
-    isList(content.lastChild) ? 0 : openEnd,
-  )
+  if (!isList(content.firstChild)) return slice
+  return new Slice(content, 0, isList(content.lastChild) ? 0 : openEnd)
 }
 
 function fitsIntoCell({ content }: Slice): boolean {
