@@ -1,6 +1,7 @@
 import path from 'node:path'
+import v8 from 'node:v8'
+import vm from 'node:vm'
 import { scratchFolder } from '../scripts/lib/commands.ts'
-import { collectGarbage } from '../src/main/asr/collectGarbage.ts'
 import {
   createSortformerDiarizer,
   type SortformerDiarizer,
@@ -16,6 +17,9 @@ const HOUR_SEC = 3600
 const SHORT_SEC = 600
 /** Eight single-precision probabilities for every 10 ms. */
 const PROBABILITY_BYTES_PER_SEC = 3200
+
+v8.setFlagsFromString('--expose-gc')
+const collectGarbage: () => void = vm.runInNewContext('gc')
 
 function liveBytes(): number {
   // The second collection waits until the first has freed its array buffers.

@@ -24,10 +24,10 @@ async function peakMegabytes(minutes: number): Promise<number> {
 
 const benchmark: Benchmark = async () => [
   {
-    name: 'Recognise two hours, peak memory of the worker',
+    name: 'Recognise three hours, peak memory of the worker',
     unit: 'MB',
-    value: await peakMegabytes(120),
-    baseline: { name: '10 minutes', value: await peakMegabytes(10) },
+    value: await peakMegabytes(180),
+    baseline: { name: 'half an hour', value: await peakMegabytes(30) },
     expectedAtMost: 1.25,
   },
 ]

@@ -1,4 +1,4 @@
-import { freeNativeMemory } from '../collectGarbage.ts'
+import { setImmediate } from 'node:timers/promises'
 import type { WordTs } from '../records.ts'
 import type { Wav } from '../wav.ts'
 import type { RecognitionResult, SherpaRecognizer, Waveform } from './recognizer.ts'
@@ -57,7 +57,8 @@ export async function transcribeWithWords(
     if (samples.length / sampleRate < MIN_CHUNK_SEC) break
 
     const result = recognizeWindow(recognizer, { samples, sampleRate })
-    await freeNativeMemory()
+    // A stream that is no longer used is freed only between two turns of the event loop.
+    await setImmediate()
     texts.push(result.text.trim())
     words.push(...tokensToWords(result, (start - from) / sampleRate))
   }
