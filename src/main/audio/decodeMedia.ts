@@ -1,6 +1,6 @@
 import fs from 'node:fs'
 import path from 'node:path'
-import { errorCode } from '../../shared/errors.ts'
+import { errorCode, errorMessage } from '../../shared/errors.ts'
 import { wavDurationSec } from '../asr/wav.ts'
 import { isCutOff } from './cutOff.ts'
 import { requireFfmpeg, runFfmpeg, SPEECH_FORMAT_ARGS } from './ffmpeg.ts'
@@ -20,6 +20,8 @@ const NO_SOUND = 'В файле нет звуковой дорожки'
 /** FFmpeg reports these and still ends as if all were well. */
 const ENDED_EARLY =
   /partial file|File ended prematurely|Input\/output error|Error during demuxing|\[aac @ .*Packet corrupt/
+/** FFmpeg has taken a damaged spot for sound in dozens of channels, and gone no further. */
+const GAVE_UP = /Error reinitializing filters/
 /** A stated length is rounded, and can count the padding of the encoder. */
 const LENGTH_SLACK_SEC = 1
 
@@ -59,7 +61,11 @@ async function decode(request: DecodeRequest, file: fs.promises.FileHandle): Pro
   const wav = ['-vn', ...SPEECH_FORMAT_ARGS, '-c:a', 'pcm_s16le', '-y', output]
   const mix = (inFileTime: boolean) => {
     const filter = mixOfTracks(tracks, inFileTime)
-    return runFfmpeg(ffmpeg, [...inputs, '-filter_complex', filter, ...wav], signal)
+    const run = runFfmpeg(ffmpeg, [...inputs, '-filter_complex', filter, ...wav], signal)
+    return run.catch((error) => {
+      if (GAVE_UP.test(errorMessage(error))) return errorMessage(error)
+      throw error
+    })
   }
   let report = await mix(true)
   if (hasRestarted(report, tracks)) report = await mix(false)
@@ -68,6 +74,7 @@ async function decode(request: DecodeRequest, file: fs.promises.FileHandle): Pro
   if (soundSec === null) throw new Error(NO_SOUND)
   const endedEarly =
     ENDED_EARLY.test(report) ||
+    GAVE_UP.test(report) ||
     statedSec - soundSec > LENGTH_SLACK_SEC ||
     // A file that can no longer be read has lost its drive.
     (await isCutOff(file).catch(() => true))
