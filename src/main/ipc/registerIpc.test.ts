@@ -55,6 +55,7 @@ function setUp(overrides: Partial<IpcDeps> = {}, origin: string | null = ORIGIN)
 describe('the sender check', () => {
   test.each([
     ['https://evil.example.com', ORIGIN],
+    [`${ORIGIN}.evil`, ORIGIN],
     ['null', ORIGIN],
     [null, ORIGIN],
     ['', ''],

@@ -67,6 +67,8 @@ describe('a first download', () => {
     // Only hashing could notice these.
     forge(modelFile(modelsDir, 'asr', ENCODER))
     forge(modelFile(modelsDir, 'diar', 'embed.onnx'))
+    // The record of a clean look at other files.
+    fs.writeFileSync(path.join(modelsDir, MODEL_LAYOUT.diar.marker), '0'.repeat(64))
     forge(modelFile(modelsDir, 'embedding', ONNX_FILE))
     const next = launchModels({ modelsDir }).manager
     await next.startedUp

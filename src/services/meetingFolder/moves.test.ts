@@ -59,6 +59,33 @@ test('edits, audio and moves asked for in one breath end up in one folder', asyn
   expect(listTree(store.baseDir()).filter((file) => file.includes('m1'))).toEqual([])
 })
 
+/** Keeps the next rename from beginning until the returned function is called. */
+function holdNextRename(): () => void {
+  const { promise, resolve } = Promise.withResolvers<void>()
+  const { rename } = fs.promises
+  vi.spyOn(fs.promises, 'rename').mockImplementationOnce((from, to) =>
+    promise.then(() => rename(from, to)),
+  )
+  return resolve
+}
+
+test.each([
+  ['meeting', (store: RealMeetingStore) => store.deleteMeeting('m1')],
+  ['project', (store: RealMeetingStore) => store.deleteProject('B')],
+])('a %s that is deleted during a move leaves no recording on disk', async (_, remove) => {
+  const { store } = await setUp()
+  const release = holdNextRename()
+  store.setProject('m1', 'B')
+  await vi.waitUntil(() => vi.mocked(fs.promises.rename).mock.calls.length > 0)
+
+  const removed = remove(store)
+  await new Promise(setImmediate)
+  release()
+  await removed
+  await store.flush()
+  expect(audioFiles(store)).toEqual([])
+})
+
 test('a meeting whose move is refused keeps its folder under the new project', async () => {
   const { dbDir, store, inBase, put, read } = await setUp()
   put(`${folderIn('b')}/чужое.txt`)
@@ -173,6 +200,15 @@ test("deleting a project spares the user's own files and a project that shares i
 
   await store.deleteProject('a')
   expect(listTree(inBase())).toEqual(['a/договор.pdf'])
+})
+
+test('a meeting whose folder an older version named takes its recording to another project', async () => {
+  const { store, inBase } = await setUp()
+  fs.renameSync(inBase(folderIn('a')), inBase('a/2026-09/2026-09-22_планёрка'))
+  store.rawDb().exec('UPDATE meetings SET folder = NULL')
+  store.setProject('m1', 'B')
+  await store.flush()
+  expect(store.audioPath('m1')).toBe(inBase(folderIn('b'), 'audio.wav'))
 })
 
 test('finds the folders that older versions named, and keeps them through edits', async () => {

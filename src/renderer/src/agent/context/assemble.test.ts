@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { aHit, aMeeting, aSegment } from '../../../../../test/support/builders.ts'
 import { assembleAgentContext, assembleMergedAgentContext } from './assemble.ts'
 import { selectCitationHit } from './fragments.ts'
-import type { AgentContextScope, SearchMeetings } from './scope.ts'
+import { type AgentContextScope, type SearchMeetings, searchForScope } from './scope.ts'
 
 const PROJECT: AgentContextScope = { kind: 'project', projectName: 'Альфа' }
 const letters = (count: number) => 'я'.repeat(count)
@@ -79,6 +79,12 @@ test('the line feeds between blocks count against the budget', async () => {
   const { length } = (await assemble(hits, 1000)).context
   expect((await assemble(hits, length)).fragments).toHaveLength(3)
   expect((await assemble(hits, length - 1)).fragments).toHaveLength(2)
+})
+
+test('a question about one meeting looks for passages in that one alone', async () => {
+  const search = vi.fn(async () => [])
+  await searchForScope('смета', { kind: 'meeting', meetingId: 'a', project: 'Альфа' }, search)
+  expect(search.mock.calls).toEqual([[{ query: 'смета', project: 'Альфа', meetingId: 'a' }]])
 })
 
 test('without hits a project has an empty index, and a meeting none at all', async () => {

@@ -1,5 +1,6 @@
 import type { Meeting } from '@kelo/shared-types'
 import { act, fireEvent, screen } from '@testing-library/react'
+import type { Editor } from '@tiptap/core'
 import { describe, expect, test, vi } from 'vitest'
 import { aMeeting, anAccount, aSegment, aSpeaker } from '../../../../../test/support/builders.ts'
 import { press } from '../../../../../test/support/page/controls.ts'
@@ -145,6 +146,21 @@ describe('the transcript', () => {
     expect(button('Разбить по спикерам')).toBeNull()
     expect(screen.getByRole('textbox').getAttribute('contenteditable')).toBe('false')
     expect(button('Отменить разбиение по спикерам')).toBeNull()
+  })
+
+  test('that a split replaces under the caret does not come back in its place', async () => {
+    const meeting = aDialogue({ diarizationStatus: 'none' })
+    const { actions, kelo } = await show([meeting])
+    // Tiptap leaves the editor on its element.
+    const field = screen.getByRole<HTMLElement & { editor: Editor }>('textbox')
+    act(() => {
+      field.focus()
+      field.editor.commands.insertContentAt(1, 'Устарело. ')
+    })
+
+    await act(async () => actions.replaceMeeting({ ...meeting, diarizationStatus: 'done' }))
+    expect(screen.queryByText(/Устарело/)).toBeNull()
+    expect(kelo.saveTranscript).not.toHaveBeenCalled()
   })
 
   test('keeps the number of participants through another tab and a failed split', async () => {
