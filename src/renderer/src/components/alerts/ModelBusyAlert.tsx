@@ -1,6 +1,7 @@
 import { Button } from '@kelo/ui'
 import { useEffect } from 'react'
 import { useTranslation } from 'react-i18next'
+import { fixedFailureText } from '../../lib/errors/fixedFailure.ts'
 import { useAppActions, useAppState } from '../../state/useApp.ts'
 import { AlertDialog } from './AlertDialog.tsx'
 
@@ -39,7 +40,7 @@ export function ModelBusyAlert() {
       danger={state === 'error'}
       eyebrow={t('eyebrow')}
       title={t(title)}
-      sub={t(sub, { message: message ?? t('defaultErrorMessage') })}
+      sub={t(sub, { message: message ? fixedFailureText(message) : t('defaultErrorMessage') })}
       onClose={closeModelAlert}
     >
       <Button onClick={accept}>{t(primary)}</Button>

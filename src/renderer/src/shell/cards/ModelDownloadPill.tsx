@@ -3,6 +3,7 @@ import { useEffect, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
 import { FloatingCard } from '../../components/progress/FloatingCard.tsx'
 import { ProgressCard } from '../../components/progress/ProgressCard.tsx'
+import { fixedFailureText } from '../../lib/errors/fixedFailure.ts'
 import { useAppActions, useAppState } from '../../state/useApp.ts'
 
 const FIRST_DOWNLOAD = {
@@ -53,7 +54,9 @@ export function ModelDownloadPill() {
       <FloatingCard role="status" aria-label={t(`modelDownloadPill.${failureName}`)}>
         <ProgressCard
           error
-          label={phase.message ?? t(`modelDownloadPill.${failure}`)}
+          label={
+            phase.message ? fixedFailureText(phase.message) : t(`modelDownloadPill.${failure}`)
+          }
           action={{ icon: 'refresh', label: t('modelDownloadPill.retry'), onClick: actions[retry] }}
         />
       </FloatingCard>

@@ -168,8 +168,8 @@ describe('a note', () => {
     expect(state().noteImportDialog?.name).toBe('second.md')
 
     actions.confirmNoteImport({ title: 'Big', project: 'P' })
-    await notes.refuse(1, 'Файл документа слишком большой')
-    expect(state().importJob?.message).toBe('Файл документа слишком большой')
+    await notes.refuse(1, 'Файл документа слишком большой (более 2 МБ)')
+    expect(state().importJob?.message).toBe('Файл документа слишком большой (более 2 МБ)')
     expect(state().noteImportDialog).toMatchObject({ name: 'first.md', retryReason: 'missing' })
 
     actions.confirmNoteImport({ title: 'N', project: 'P' })

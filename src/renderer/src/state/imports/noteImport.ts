@@ -1,6 +1,6 @@
 import type { AddNoteRequest } from '@kelo/validation'
 import { eventLinkFailure } from '../../lib/errors/eventLinkFailure.ts'
-import { messageOf } from '../../lib/errors/ipcError.ts'
+import { addNoteFailureText } from '../../lib/errors/fixedFailure.ts'
 import { logFailure } from '../../lib/errors/logFailure.ts'
 import { sameAccount } from '../account/epoch.ts'
 import type { Jobs } from '../jobs/jobs.ts'
@@ -9,8 +9,6 @@ import type { MeetingList } from '../meetings/meetingList.ts'
 import type { ModuleDeps } from '../moduleDeps.ts'
 import { inView, meetingScreen } from '../window/navigation.ts'
 import type { ConfirmNoteImportOpts, NotePreflight } from './preflight.ts'
-
-const ADD_NOTE_FAILED = 'Не удалось добавить документ'
 
 interface NoteImportDeps extends ModuleDeps {
   list: Pick<MeetingList, 'prependMeeting'>
@@ -57,7 +55,7 @@ export function createNoteImport({ store, kelo, track, list, jobs }: NoteImportD
       if (!isSameAccount()) return
       const retryReason = opts.linkEventRef && eventLinkFailure(error)
       if (retryReason) showNoteDialog({ ...file, retry: opts, retryReason })
-      else jobs.add(errorCard(opts.title, messageOf(error) || ADD_NOTE_FAILED))
+      else jobs.add(errorCard(opts.title, addNoteFailureText(error)))
     }
   }
 

@@ -22,15 +22,14 @@ export function createDeferredTranscription({ store, kelo, list, jobs, models }:
   }
 
   function fail(job: ImportJob, meetingId: string, error: unknown): void {
-    const reason = messageOf(error)
-    if (reason.includes(WORKER_CANCELLED_MSG)) {
+    if (messageOf(error).includes(WORKER_CANCELLED_MSG)) {
       list.patchMeeting(meetingId, { transcriptStatus: 'none' })
       jobs.drop(job)
       return
     }
     logFailure('transcribeDeferred')(error)
     list.patchMeeting(meetingId, { transcriptStatus: 'error' })
-    const message = i18n.t('meetingDetail:transcribeFailedReason', { reason })
+    const message = i18n.t('meetingDetail:transcribeFailed')
     jobs.replace(job, { ...job, phase: 'error', message })
   }
 

@@ -116,17 +116,17 @@ describe('no loss goes unsaid', () => {
     'В записи не оказалось звука. Заметки лежат в папке unsaved-recordings в данных приложения'
   const RESCUED =
     'Не удалось сохранить встречу. Аудио лежит в папке unsaved-recordings в данных приложения'
-  const lost = (reason: string) => `Не удалось расшифровать запись: ${reason}. Встреча не сохранена`
+  const LOST = 'Не удалось расшифровать запись - встреча не сохранена'
 
   test.each([
-    [true, 'boom', lost('boom'), 0],
-    [true, WORKER_CANCELLED_MSG, lost(WORKER_CANCELLED_MSG), 0],
-    [true, 'boom [recording_kept]', 'Запись сохранена, но не расшифрована: boom', 1],
+    [true, 'boom', LOST, 0],
+    [true, WORKER_CANCELLED_MSG, LOST, 0],
+    [true, 'boom [recording_kept]', 'Запись сохранена, но не расшифрована', 1],
     [true, 'ENOSPC [recording_rescued]', RESCUED, 0],
     [true, 'No audio captured [notes_rescued]', NO_SOUND, 0],
     [true, HOST_GONE, expect.stringContaining('Запись появится среди встреч'), 0],
     [false, 'ENOSPC [recording_rescued]', RESCUED, 0],
-    [false, 'copy failed', 'Не удалось сохранить запись: copy failed', 0],
+    [false, 'copy failed', 'Не удалось сохранить запись', 0],
   ])('transcribing: %s, failing with "%s"', async (on, failure, message, listed) => {
     const app = await startRecordingApp()
     app.kelo.listMeetings.mockResolvedValue([MEETING])
@@ -142,7 +142,7 @@ describe('no loss goes unsaid', () => {
   })
 
   test.each([
-    ['boom', lost('boom')],
+    ['boom', LOST],
     ['ENOSPC [recording_rescued]', RESCUED],
     ['boom [recording_kept]', undefined],
   ])('after "%s", the next job removes the card only if nothing is lost', async (failure, left) => {
@@ -172,7 +172,7 @@ describe('no loss goes unsaid', () => {
     await app.answer(MEETING)
     await app.answer('boom')
 
-    expect(app.state().importJob).toMatchObject({ title: 'b', message: lost('boom') })
+    expect(app.state().importJob).toMatchObject({ title: 'b', message: LOST })
     app.actions.dismissImportJob()
     expect(app.state().importJob).toMatchObject({ title: 'a', phase: 'diarization' })
   })

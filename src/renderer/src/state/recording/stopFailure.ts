@@ -16,8 +16,8 @@ export interface StopFailure {
 }
 
 const LOST_TEXTS = {
-  transcribe: { bare: 'recording:stopFailed', reasoned: 'recording:stopFailedReason' },
-  save: { bare: 'recording:saveFailed', reasoned: 'recording:saveFailedReason' },
+  transcribe: 'recording:stopFailed',
+  save: 'recording:saveFailed',
 } as const
 
 export function rescuedText(hasNotes: boolean): string {
@@ -45,9 +45,7 @@ export function stopFailureOf(
     return { recording: 'rescued', message: i18n.t('recording:noAudioNotesRescued') }
   }
   if (text.endsWith(RECORDING_KEPT_MARK)) {
-    const reason = text.slice(0, -RECORDING_KEPT_MARK.length)
-    return { recording: 'kept', message: i18n.t('recording:stopFailedKept', { reason }) }
+    return { recording: 'kept', message: i18n.t('recording:stopFailedKept') }
   }
-  const { bare, reasoned } = LOST_TEXTS[failedStep]
-  return { recording: 'lost', message: text ? i18n.t(reasoned, { reason: text }) : i18n.t(bare) }
+  return { recording: 'lost', message: i18n.t(LOST_TEXTS[failedStep]) }
 }

@@ -3,6 +3,7 @@ import { Done } from '../../../components/setup/Done.tsx'
 import { modelsStage } from '../../../components/setup/modelsStage.ts'
 import type { useMeetingSound, useMicrophone } from '../../../components/setup/usePermissions.ts'
 import { isWindows } from '../../../lib/browser/platform.ts'
+import { fixedFailureText } from '../../../lib/errors/fixedFailure.ts'
 import { useAppActions, useAppState } from '../../../state/useApp.ts'
 import { Row } from '../Row.tsx'
 
@@ -70,7 +71,7 @@ export function ModelsRow() {
   const { startModelDownload, retryEmbeddingDownload } = useAppActions()
   const status = useAppState((state) => state.modelStatus)
   const stage = modelsStage(status)
-  const failure = stage.shows === 'retry' ? status.message : undefined
+  const failure = stage.shows === 'retry' && status.message && fixedFailureText(status.message)
 
   function indicator() {
     switch (stage.shows) {
@@ -86,7 +87,7 @@ export function ModelsRow() {
   }
 
   return (
-    <Row title={t('model.label')} sub={failure ?? t(`model.${MODEL_LINES[stage.description]}`)}>
+    <Row title={t('model.label')} sub={failure || t(`model.${MODEL_LINES[stage.description]}`)}>
       {indicator()}
     </Row>
   )

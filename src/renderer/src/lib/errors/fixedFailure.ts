@@ -1,0 +1,21 @@
+import { catalogs } from '../../../../locales/index.ts'
+import { i18n } from '../../i18n/i18n.ts'
+import { messageOf } from './ipcError.ts'
+
+const FAILURES = ['offline', 'download', 'models', 'document'] as const
+const NOTE_REFUSALS = ['noteExtensionError', 'noteEncodingError', 'noteTooLargeError'] as const
+
+/** The main process says why a download failed in Russian, whatever the language. */
+export function fixedFailureText(message: string): string {
+  const { failures } = catalogs.ru.importAndModels
+  const key = FAILURES.find((known) => failures[known] === message)
+  return key ? i18n.t(`importAndModels:failures.${key}`) : message
+}
+
+/** Why a document could not be added. What is not meant for the user is in the log only. */
+export function addNoteFailureText(error: unknown): string {
+  const reason = messageOf(error)
+  if (NOTE_REFUSALS.some((key) => i18n.t(`main:${key}`) === reason)) return reason
+  if (reason.startsWith('ENOENT')) return i18n.t('importAndModels:importProgressPill.fileMissing')
+  return i18n.t('importAndModels:failures.document')
+}
