@@ -54,6 +54,24 @@ test('finds text, titles and tags in one project and in all', async ({ kelo, pag
   await expect(page.getByText('Здесь появятся ваши недавние запросы')).toBeVisible()
 })
 
+test('the results stay when their project gets another name', async ({ kelo, page }) => {
+  const app = await kelo.launch()
+  await seedDocument(kelo, app, { title: 'Ремонт', project: 'Дом', text: 'Кухня' })
+  await page.reload()
+  await button(page, 'Дом').click()
+  await page.keyboard.press('Control+k')
+  await page.keyboard.type('кухня')
+  await expect(found(page)).toHaveText(['Ремонт'])
+
+  await page.locator('.project-row', { hasText: 'Дом' }).hover()
+  await button(page.locator('.project-row', { hasText: 'Дом' }), 'Действия с проектом').click()
+  await page.getByRole('menuitem', { name: 'Переименовать' }).click()
+  await page.keyboard.type('Дача')
+  await page.keyboard.press('Enter')
+  await expect(page.getByRole('search').getByRole('combobox')).toHaveText('Дача')
+  await expect(found(page)).toHaveText(['Ремонт'])
+})
+
 test('searches in English, and takes signs and markup for plain text', async ({ kelo, page }) => {
   const app = await kelo.launch({ locale: 'en', theme: 'light' })
   const title = 'Up 50% ("draft") <b>now</b> $t(clear) {{term}}'

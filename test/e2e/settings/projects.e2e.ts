@@ -46,6 +46,14 @@ test('projects are created, renamed and deleted, and everything that names them 
   await expect(project('Old').getByRole('button', { name: 'Переименовать' })).toBeFocused()
   await expect(page.getByRole('heading', { level: 1 })).toHaveText('Old')
 
+  // The press that leaves a typed name still does what it says.
+  await settings.button('Новый проект').click()
+  await page.keyboard.type('Next')
+  await project('Client').getByRole('button', { name: 'Переименовать' }).click()
+  await expect(name).toHaveValue('Client')
+  await page.keyboard.press('Escape')
+  await expect(project('Next')).toBeVisible()
+
   await settings.choose('Проект по умолчанию', 'Client')
   await project('Client').getByRole('button', { name: 'Переименовать' }).click()
   await name.fill('Partner')
@@ -75,6 +83,7 @@ test('projects are created, renamed and deleted, and everything that names them 
   await expect(importDialog(page).getByRole('switch')).not.toBeChecked()
   await button(page, 'Отмена').click()
   await startRecording(page)
-  await expect(recordingScreen(page).getByRole('combobox')).toHaveText('Old')
+  // The screen had the empty project "Next", and said that a recording would appear there.
+  await expect(recordingScreen(page).getByRole('combobox')).toHaveText('Next')
   await expect(recordingScreen(page).getByRole('switch')).not.toBeChecked()
 })

@@ -14,6 +14,7 @@ export function initialState(): StoredState {
     pendingTag: null,
     projectsExtra: [],
     defaultProject: readStoredDefaultProject(),
+    renamedProject: null,
     nextParticipantCount: undefined,
     meetingTab: 'summary',
     pendingSeekSeconds: null,

@@ -69,6 +69,12 @@ test('progress redraws no card, and a changed meeting only its own', async () =>
   expect(drawnIds()).toEqual(['a'])
 })
 
+test('a list fills a window of any height', async () => {
+  vi.stubGlobal('innerHeight', 3000)
+  await show(...Array.from({ length: 70 }, (_, index) => aMeeting({ id: `m${index}` })))
+  expect(texts('.meeting-card').length).toBeGreaterThan(3000 / 119)
+})
+
 test('a long list is drawn as far as the scrolling or the guide has come', async () => {
   const ids = Array.from({ length: 70 }, (_, index) =>
     index === 24 ? DEMO_MEETING_ID : `m${index}`,

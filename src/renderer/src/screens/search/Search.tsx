@@ -9,7 +9,7 @@ import { StartPage } from './StartPage.tsx'
 import { isActive, type SearchQuery, useSearchResults } from './useSearchResults.ts'
 import './search.css'
 
-/** Starts in the library's project, and takes in every tag that a chip sends here. */
+/** Starts in the library's project, follows its renames, and takes in every tag of a chip. */
 function useQuery() {
   const getState = useGetAppState()
   const { clearPendingTag } = useAppActions()
@@ -19,6 +19,13 @@ function useQuery() {
     project: getState().projectFilter,
     tags: [],
   }))
+
+  const renamed = useAppState((state) => state.renamedProject)
+  const [followed, setFollowed] = useState(renamed)
+  if (renamed !== followed) {
+    setFollowed(renamed)
+    if (renamed?.name === query.project) setQuery({ ...query, project: renamed.successor })
+  }
 
   useLayoutEffect(() => {
     if (pendingTag === null) return

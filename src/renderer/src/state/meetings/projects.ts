@@ -6,7 +6,7 @@ import { logFailure } from '../../lib/errors/logFailure.ts'
 import type { ModuleDeps } from '../moduleDeps.ts'
 import { storeDefaultProject } from '../preferences.ts'
 import { isCapturing } from '../recordingState.ts'
-import { inView } from '../window/navigation.ts'
+import { uncovered } from '../window/navigation.ts'
 
 type ProjectRefusal = 'exists' | 'failed'
 
@@ -38,7 +38,7 @@ export function createProjects({ store, kelo }: Pick<ModuleDeps, 'store' | 'kelo
       return successor === null ? [] : [{ ...meeting, project: successor }]
     })
     store.batch(() => {
-      store.set({ meetings, projectsExtra })
+      store.set({ meetings, projectsExtra, renamedProject: { name, successor } })
       if (projectFilter === name) store.set({ projectFilter: successor })
       setDefaultProject(defaultProject === name ? project : defaultProject)
       // Saved under the old name, a running recording would bring that project back.
@@ -57,7 +57,13 @@ export function createProjects({ store, kelo }: Pick<ModuleDeps, 'store' | 'kelo
         const name = typed.trim()
         try {
           const projectsExtra = name ? await kelo.createProject(name) : store.get().projectsExtra
-          store.set(inView({ projectsExtra, route: 'library', projectFilter: name || null }))
+          store.set((state) => ({
+            // The settings, where projects are created too, stay open.
+            ...uncovered(state),
+            projectsExtra,
+            route: 'library',
+            projectFilter: name || null,
+          }))
           return null
         } catch (error) {
           logFailure('createProject')(error)

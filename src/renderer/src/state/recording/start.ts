@@ -1,5 +1,6 @@
 import { errorName } from '../../../../shared/errors.ts'
 import { createGeneration, type IsCurrent } from '../../../../shared/generation.ts'
+import { projectOf } from '../../../../shared/meetings/projects.ts'
 import { clockTime } from '../../../../shared/time.ts'
 import { resetElapsedSec } from '../../audio/recordingClock.ts'
 import { i18n } from '../../i18n/i18n.ts'
@@ -39,9 +40,17 @@ export interface StartDeps extends ModuleDeps {
   playback: Pick<PlaybackController, 'setCaptureBlocked'>
 }
 
+/** An empty project on screen says that a recording will appear there. */
+function emptyProjectOnScreen({ route, projectFilter, meetings }: State): string | null {
+  const isEmpty = !meetings.some((meeting) => projectOf(meeting) === projectFilter)
+  return route === 'library' && isEmpty ? projectFilter : null
+}
+
 function newRecording(state: State, overrides: StartOverrides): RecordingState {
-  const { project = state.defaultProject, participantCount = state.nextParticipantCount } =
-    overrides
+  const {
+    project = emptyProjectOnScreen(state) ?? state.defaultProject,
+    participantCount = state.nextParticipantCount,
+  } = overrides
   return {
     ...idleRecording(project),
     phase: 'recording',

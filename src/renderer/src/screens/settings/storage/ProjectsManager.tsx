@@ -1,6 +1,6 @@
 import { Icon } from '@kelo/ui'
 import { PROJECT_NAME_MAX } from '@kelo/validation'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { DEFAULT_PROJECT_NAME, projectOf } from '../../../../../shared/meetings/projects.ts'
 import { NameField } from '../../../components/inlineField/NameField.tsx'
@@ -38,17 +38,32 @@ export function ProjectsManager() {
   const isAt = (is: Step['is'], project: string) => step.is === is && step.project === project
   const errorText = edits.error ? t(`storage.projects.errors.${edits.error}`) : undefined
 
+  // Pressing a button leaves the field, whose name is saved before the button gets its turn.
+  const waiting = useRef<Step>(undefined)
+
   function begin(is: Step['is'], project: string) {
+    if (edits.busy) {
+      waiting.current = { is, project }
+      return
+    }
     edits.clearError()
     setStep({ is, project })
   }
 
-  const closeField = (project: string, { byKey }: { byKey: boolean }) =>
-    setStep({ is: 'idle', project: byKey ? project : undefined })
+  function closeField(project: string, { byKey }: { byKey: boolean }) {
+    setStep(waiting.current ?? { is: 'idle', project: byKey ? project : undefined })
+    waiting.current = undefined
+  }
+
+  /** A refused name stays in its field, and what was pressed meanwhile is dropped. */
+  async function submit(edit: Promise<boolean>): Promise<boolean> {
+    const taken = await edit
+    if (!taken) waiting.current = undefined
+    return taken
+  }
 
   const fieldOpener = (project: string) => ({
     ref: isAt('idle', project) ? takeFocus : undefined,
-    disabled: edits.busy,
     onClick: () => begin('naming', project),
   })
 
@@ -61,7 +76,7 @@ export function ProjectsManager() {
       label={t('storage.projects.renameAriaLabel')}
       initial={project}
       maxLength={PROJECT_NAME_MAX}
-      onSubmit={(name) => edits.rename(project, name)}
+      onSubmit={(name) => submit(edits.rename(project, name))}
       onClose={closeField}
     />
   )
@@ -85,7 +100,6 @@ export function ProjectsManager() {
             type="button"
             className="icon-btn danger"
             {...tipLabel(t('common:delete'))}
-            disabled={edits.busy}
             onClick={() => begin('deleting', project)}
           >
             <Icon name="trash" size={15} />
@@ -114,7 +128,7 @@ export function ProjectsManager() {
               label={t('storage.projects.newNameAriaLabel')}
               placeholder={t('storage.projects.namePlaceholder')}
               maxLength={PROJECT_NAME_MAX}
-              onSubmit={edits.create}
+              onSubmit={(name) => submit(edits.create(name))}
               onClose={(_, how) => closeField(NEW_PROJECT, how)}
             />
           </>
