@@ -6,8 +6,8 @@ import { forgetQueries, readRecentQueries } from './recentQueries.ts'
 
 const HINTS = [
   ['message', 'hintTitles'],
-  ['folder', 'hintProjectsTags'],
-  ['mic', 'hintTranscriptSummary'],
+  ['folder', 'hintTags'],
+  ['mic', 'hintTranscripts'],
 ] as const
 
 interface StartPageProps {
