@@ -34,9 +34,10 @@ export function LiveNotes({ list }: { list: RefObject<HTMLDivElement | null> }) 
   const notes = useRecordingNotes()
   const editor = useRef<NotesEditorHandle>(null)
 
+  const lastId = notes.at(-1)?.id
   useEffect(() => {
-    if (list.current) list.current.scrollTop = list.current.scrollHeight
-  }, [notes.length])
+    if (list.current && lastId) list.current.scrollTop = list.current.scrollHeight
+  }, [list, lastId])
 
   function focusEditor(press: MouseEvent) {
     if (!isOnBlankSpace(press)) return
