@@ -52,6 +52,21 @@ test("audio starts at a note's time, plays on everywhere and stops when it is de
   await scrubber.press('ArrowRight')
   await expect(page.locator('.scrubber-times > span')).toHaveText(['1:45', '10:00'])
 
+  await test.step('a drag to the very end stops nothing until the thumb is let go', async () => {
+    await button('играть').click()
+    await expect(button('пауза')).toBeVisible()
+    const box = (await scrubber.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 }
+    const y = box.y + box.height / 2
+    await page.mouse.move(box.x + box.width / 4, y)
+    await page.mouse.down()
+    await page.mouse.move(box.x + box.width + 20, y, { steps: 5 })
+    await expect.poll(position).toBe(600)
+    await page.mouse.move(box.x + box.width / 2, y, { steps: 5 })
+    await page.mouse.up()
+    await expect.poll(position).toBeGreaterThan(290)
+    await button('пауза').click()
+  })
+
   await test.step('a recording stops the sound and blocks it until it ends', async () => {
     await button('играть').click()
     await expect(button('пауза')).toBeVisible()

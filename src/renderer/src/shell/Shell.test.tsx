@@ -112,6 +112,12 @@ describe('the activity pill', () => {
     )
   })
 
+  test('and the sound end at the sign-in screen', async () => {
+    const { store } = await playing()
+    act(() => store.set({ guestMode: false }))
+    expect(playback.getSnapshot().meetingId).toBeNull()
+  })
+
   test('gives way to a recording, whose end also lifts the block on the player', async () => {
     const { store } = await playing()
     act(() => playback.setCaptureBlocked(true))

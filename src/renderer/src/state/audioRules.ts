@@ -1,6 +1,7 @@
 import { pauseTicking, resumeTicking } from '../audio/recordingClock.ts'
 import type { PlaybackController } from '../lib/playback/controller.ts'
 import { teardownOf } from '../lib/teardown.ts'
+import { gateOf } from '../shell/gate.ts'
 import type { ModuleDeps } from './moduleDeps.ts'
 import { isCapturing, type RecordingPhase } from './recordingState.ts'
 
@@ -31,6 +32,8 @@ export function createAudioRules({ store, playback }: AudioRulesDeps) {
       return teardownOf(
         store.watch((state) => state.recording.phase, followPhase),
         store.watch((state) => [state.loaded, state.meetings], stopIfMeetingIsGone),
+        // The player's controls are not on the screens before the library.
+        store.watch(gateOf, (gate) => gate !== null && playback.stop()),
         // Later, so that the player is never stopped in the middle of loading a track.
         playback.subscribe(() => queueMicrotask(stopIfMeetingIsGone)),
         pauseTicking,

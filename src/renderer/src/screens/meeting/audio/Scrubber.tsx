@@ -23,7 +23,9 @@ export function Scrubber({ meetingId, current, disabled, total }: ScrubberProps)
   const [sought, setSought] = useState<{ from: number; to: number } | null>(null)
   if (sought && (sought.from !== time || !current)) setSought(null)
 
-  const position = current ? (sought?.to ?? time) : 0
+  // While the thumb is dragged the sound goes on, or it would be over at the far end.
+  const [dragged, setDragged] = useState<number | null>(null)
+  const position = current ? (dragged ?? sought?.to ?? time) : 0
   const value = Math.min(position, total)
   // React's types know no custom properties.
   const fill = { '--played': `${total > 0 ? (value / total) * 100 : 0}%` } as CSSProperties
@@ -31,6 +33,11 @@ export function Scrubber({ meetingId, current, disabled, total }: ScrubberProps)
   function seek(to: number) {
     setSought({ from: time, to })
     playback.seek(meetingId, to)
+  }
+
+  function endDrag() {
+    if (dragged !== null) seek(dragged)
+    setDragged(null)
   }
 
   function stepByKey(event: KeyboardEvent) {
@@ -52,7 +59,13 @@ export function Scrubber({ meetingId, current, disabled, total }: ScrubberProps)
         disabled={disabled}
         aria-label={t('seekAriaLabel')}
         aria-valuetext={formatPlayerTime(position)}
-        onChange={(event) => seek(event.target.valueAsNumber)}
+        onPointerDown={(event) => setDragged(event.button === 0 ? value : null)}
+        onPointerUp={endDrag}
+        onPointerCancel={endDrag}
+        onChange={({ target: { valueAsNumber: to } }) => {
+          if (dragged === null) seek(to)
+          else setDragged(to)
+        }}
         onKeyDown={stepByKey}
       />
       <div className="scrubber-times mono muted">
