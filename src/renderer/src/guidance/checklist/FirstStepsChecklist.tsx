@@ -1,7 +1,8 @@
 import { Icon, type IconName } from '@kelo/ui'
-import { useId, useState } from 'react'
+import { type MouseEvent, type ReactNode, useId, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { tip } from '../../components/tooltip/tip.ts'
+import { AnchoredPopover } from '../../screens/calendar/popovers/AnchoredPopover.tsx'
 import { allFirstStepsDone, firstStepsOpen } from '../../state/firstSteps/items.ts'
 import {
   COMPLETION_LINKS,
@@ -20,19 +21,46 @@ const LINK_ICON: Record<LinkChainKey, IconName> = {
   calendar: 'calendar',
 }
 
-function RailButton() {
+interface RailButtonProps {
+  /** The window is too narrow for the sidebar to open, so the card comes out beside the ring. */
+  compact: boolean
+  children: ReactNode
+}
+
+function RailButton({ compact, children }: RailButtonProps) {
   const { t } = useTranslation('sidebar')
   const { setSidebarMode } = useAppActions()
+  const guided = useAppState((state) => state.coach !== null)
+  const [anchor, setAnchor] = useState<HTMLElement | null>(null)
+  const close = () => setAnchor(null)
+  if (anchor && (guided || !compact)) close()
+
+  function open({ currentTarget }: MouseEvent<HTMLElement>) {
+    if (compact) setAnchor(anchor ? null : currentTarget)
+    else setSidebarMode('expanded')
+  }
 
   return (
-    <button
-      type="button"
-      className="list-row first-steps-rail"
-      {...tip(t('firstSteps.ringLabel', useProgress()), { side: 'right' })}
-      onClick={() => setSidebarMode('expanded')}
-    >
-      <ProgressRing />
-    </button>
+    <>
+      <button
+        type="button"
+        className="list-row first-steps-rail"
+        {...tip(t('firstSteps.ringLabel', useProgress()), { side: 'right' })}
+        onClick={open}
+      >
+        <ProgressRing />
+      </button>
+      {anchor && (
+        <AnchoredPopover
+          anchor={anchor}
+          ariaLabel={t('firstSteps.title')}
+          className="first-steps-popover"
+          onClose={close}
+        >
+          {children}
+        </AnchoredPopover>
+      )}
+    </>
   )
 }
 
@@ -128,20 +156,22 @@ function Completion() {
 interface FirstStepsChecklistProps {
   /** The sidebar is a rail, with room for the ring alone. */
   modeCollapsed: boolean
+  /** The window is too narrow for anything but the rail. */
+  compact?: boolean
   /** Called before a sequence leads to a screen that has to be in sight. */
   onNavigate?: () => void
 }
 
 /** The sidebar's card for a new installation. It only points; the user does the steps. */
-export function FirstStepsChecklist({ modeCollapsed, onNavigate }: FirstStepsChecklistProps) {
+export function FirstStepsChecklist(props: FirstStepsChecklistProps) {
+  const { modeCollapsed, compact = false, onNavigate } = props
   const { t } = useTranslation('sidebar')
   const open = useAppState(firstStepsOpen)
   const allDone = useAppState(allFirstStepsDone)
   const [folded, setFolded] = useState(false)
-
   if (!open) return null
-  if (modeCollapsed) return <RailButton />
-  return (
+
+  const card = (
     <section className="first-steps" aria-label={t('firstSteps.title')}>
       {allDone ? (
         <Completion />
@@ -150,4 +180,5 @@ export function FirstStepsChecklist({ modeCollapsed, onNavigate }: FirstStepsChe
       )}
     </section>
   )
+  return modeCollapsed ? <RailButton compact={compact}>{card}</RailButton> : card
 }

@@ -16,7 +16,11 @@ export function AccountArea({ shape, onNavigate }: SectionProps) {
   return (
     <div className="account-area">
       {!shape.collapsed && <UpdatePill />}
-      <FirstStepsChecklist modeCollapsed={shape.modeCollapsed} onNavigate={onNavigate} />
+      <FirstStepsChecklist
+        modeCollapsed={shape.modeCollapsed}
+        compact={shape.compact}
+        onNavigate={onNavigate}
+      />
       <AccountRow ref={row} open={accountOpen} inRail={shape.modeCollapsed} />
       {/* After the row, so that Tab leads from the one into the other. */}
       {accountOpen && <AccountPopover row={row} onWhatsNew={() => setWhatsNewOpen(true)} />}

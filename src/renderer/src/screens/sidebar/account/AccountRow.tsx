@@ -26,7 +26,8 @@ function useRowTexts(): { title: string; subline?: string; railHint: string; nam
   }
   const title = offline ? t('account.offlineTitle') : userName
   const subline = offline ? t('account.offlineLine') : undefined
-  return { title, subline, railHint: title, name: t('account.accountAria') }
+  const railHint = offline ? title : t('account.accountTitle', { name: userName })
+  return { title, subline, railHint, name: t('account.accountAria') }
 }
 
 export function AccountRow({ ref, open, inRail }: AccountRowProps) {
