@@ -140,3 +140,13 @@ test('a sixth import has to wait, and cancelling one leaves the others alone', a
   await expect(floatingCard(page)).toBeHidden()
   expect(await app.bridge.kelo.listMeetings()).toHaveLength(kept.length)
 })
+
+test('a double click adds only the first of two documents', async ({ kelo, page }) => {
+  const { host } = await kelo.launch()
+  await host.openFile(write(kelo.scratch('Первый.md'), 'Текст'))
+  await host.openFile(write(kelo.scratch('Второй.md'), 'Текст'))
+  await expect(importDialog(page)).toContainText('Первый.md')
+  await button(importDialog(page), 'Добавить').dblclick()
+  await expect(page.getByRole('heading', { level: 1, name: 'Первый' })).toBeVisible()
+  await expect(importDialog(page)).toContainText('Второй.md')
+})
