@@ -29,9 +29,10 @@ export function CloudOffline({ className }: { className?: string }) {
       <button
         type="button"
         className="btn primary"
-        disabled={busy}
+        // Disabled, it would lose the focus.
+        aria-disabled={busy}
         aria-busy={busy}
-        onClick={checkAgain}
+        onClick={() => busy || checkAgain()}
       >
         {t(busy ? 'cloudOffline.checking' : 'cloudOffline.retry')}
       </button>

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { type FocusEvent, type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { isLeft, useRemoval } from './leaving.ts'
 
 interface NameFieldProps {
@@ -17,8 +17,8 @@ export function NameField({ label, initial = '', onSubmit, onClose, ...input }: 
   const field = useRef<HTMLInputElement>(null)
   const [typed, setTyped] = useState(initial)
   const [busy, setBusy] = useState(false)
-  // Being disabled or removed costs the field its focus, and so does a user who gives up on a
-  // refused name. None of these may submit, so leaving is armed again only by typing.
+  // Being disabled or removed costs the field its focus, and must not submit it again. Nor does a
+  // user who gives up on a refused name: leaving is armed again only by typing.
   const submitsOnLeave = useRef(true)
 
   useEffect(() => {
@@ -35,6 +35,12 @@ export function NameField({ label, initial = '', onSubmit, onClose, ...input }: 
 
   function leave() {
     if (submitsOnLeave.current) void end(typed.trim(), { byKey: false })
+  }
+
+  function handleBlur(event: FocusEvent<HTMLInputElement>) {
+    if (!isLeft(event)) return
+    if (submitsOnLeave.current || busy) leave()
+    else onClose(initial, { byKey: false })
   }
   useRemoval(() => typed !== initial && leave())
 
@@ -58,7 +64,7 @@ export function NameField({ label, initial = '', onSubmit, onClose, ...input }: 
         setTyped(event.target.value)
       }}
       onKeyDown={handleKey}
-      onBlur={(event) => isLeft(event) && leave()}
+      onBlur={handleBlur}
     />
   )
 }

@@ -7,6 +7,7 @@ import { GateLayout } from '../gate/GateLayout.tsx'
 import { ConsentLine } from './ConsentLine.tsx'
 import { CredentialField } from './CredentialField.tsx'
 import { canSubmit } from './formState.ts'
+import { reveal } from './reveal.ts'
 import type { SignInControls } from './useSignInForm.ts'
 
 interface SignInFormProps extends Omit<SignInControls, 'leave'> {
@@ -20,11 +21,6 @@ const TEXTS = {
   login: { title: 'title', lead: 'subtitle', busy: 'submit.loggingIn' },
   register: { title: 'registerTitle', lead: 'registerSubtitle', busy: 'submit.registering' },
 } as const
-
-/** In a small window the banner may appear below the part of the form that shows. */
-function reveal(banner: HTMLElement | null): void {
-  banner?.scrollIntoView({ block: 'nearest' })
-}
 
 function SiteButton({ path, children }: { path: string; children: string }) {
   return (

@@ -35,7 +35,9 @@ export function ExistingMeetingPickerModal({ event, onClose }: ExistingMeetingPi
   const [selectedId, setSelectedId] = useState<string>()
   const selected = meetings.find(({ id }) => id === selectedId)
   const isLinkedHere = (meeting: Meeting) => isSameEvent(linkOf(meeting), event)
-  const title = t('title', { title: event.title })
+  const title = t('title', {
+    title: event.title || i18n.t('meetingDetail:calendarLink.untitledEvent'),
+  })
 
   function link({ id: meetingId }: Meeting) {
     void send('linkMeeting', { meetingId, ...refOf(event), applyEventTime: true })

@@ -33,9 +33,10 @@ export function CalendarToolbar(props: CalendarToolbarProps) {
           <button
             key={weeks}
             type="button"
-            disabled={!enabled}
+            // At the last week it keeps the focus, which a disabled button would lose.
+            aria-disabled={!enabled}
             {...tipLabel(label)}
-            onClick={() => onStep(weeks)}
+            onClick={() => enabled && onStep(weeks)}
           >
             <span aria-hidden>{sign}</span>
           </button>
