@@ -135,6 +135,11 @@ test('all-day events come and go without moving the hours or closing what is ope
   await page.locator('.event-chip').press('Enter')
   await page.getByRole('menuitem', { name: 'Открыть в календаре' }).press('Enter')
   await hoursBelowHead('Звонок').toBe(1)
+
+  const previous = button('Предыдущая неделя')
+  for (let week = 0; week < 6; week += 1) await previous.press('Enter')
+  await expect(previous).toBeDisabled()
+  await expect(previous).toBeFocused()
 })
 
 test('in the smallest window each of nine simultaneous events has a place to be clicked', async ({
