@@ -1,4 +1,5 @@
 import path from 'node:path'
+import { setTimeout as delay } from 'node:timers/promises'
 import { AUDIO_SCHEME } from '../../shared/meetings/meetingAudioUrl.ts'
 import { clearImports } from '../audio/decodeMedia.ts'
 import { registerIpc } from '../ipc/registerIpc.ts'
@@ -18,6 +19,9 @@ import { createAudioSchemeHandler } from './schemes/audioScheme.ts'
 import { createShare } from './share.ts'
 import { showTray } from './tray.ts'
 import { startUpdates } from './updates.ts'
+
+/** The tracks of a long day take longer to mix, and their meeting may appear in the open window. */
+const LEFTOVERS_PATIENCE_MS = 10_000
 
 function serveChannels(context: AppContext, kelo: KeloMain, updater: Updater | undefined): void {
   const { shell, env, window, settings, translator, recording } = context
@@ -67,7 +71,7 @@ export async function runWhenReady(context: AppContext): Promise<void> {
   context.recording.watchStops(kelo.stops)
   stopFacadeAtQuit(context, kelo)
   await clearImports(tempFolder(env, shell.paths.temp))
-  await kelo.leftoversSettled
+  await Promise.race([kelo.leftoversSettled, delay(LEFTOVERS_PATIENCE_MS, null, { ref: false })])
   await kelo.decideDemoOnce()
 
   const updater = startUpdates(context, kelo)

@@ -197,11 +197,10 @@ export function createStops(deps: StopsDeps) {
     discard: ({ wavPath }: Stop): void => stopped.remove(wavPath),
     settleUnlessClaimed,
 
-    /** Brings what earlier runs have left to its end. Tracks that have yet to be mixed hold up nobody. */
+    /** Brings what earlier runs have left to its end. */
     async settleLeftovers(): Promise<void> {
       const { owed, unknown } = stopped.takeLeftovers()
-      const settling = owed.map((wav) => (fs.existsSync(wav) ? settle(wav) : void settle(wav)))
-      await Promise.all([...settling, ...unknown.map(rescueUnknown)])
+      await Promise.all([...owed.map(settle), ...unknown.map(rescueUnknown)])
     },
 
     isAnyUnderWay: stopped.isAnyUnderWay,

@@ -90,12 +90,19 @@ export async function auditArchive(kelo: Installation, { bridge, ledger, stopped
   expect(meetings.filter(isRunning)).toEqual([])
   expect(indexFaults(kelo)).toEqual([])
 
-  const lostRecordings = [...stopped].filter(
-    ([file, title]) =>
-      !meetings.some((meeting) => meeting.title === title && meeting.hasAudio) &&
-      !fs.existsSync(path.join(kelo.userData, 'unsaved-recordings', file)),
-  )
-  expect(lostRecordings).toEqual([])
+  const unsaved = path.join(kelo.userData, 'unsaved-recordings')
+  const whereabouts = ([file, { title, note }]: [string, { title: string; note: string }]) => {
+    const page = readText(unsaved, file.replace('.wav', '.md'))
+    const isRescued = page?.includes(title) && page.includes(note)
+    return [
+      ...meetings
+        .filter((meeting) => meeting.title === title && meeting.hasAudio)
+        .map(({ notes }) => notes.map(({ text }) => text)),
+      ...(fs.existsSync(path.join(unsaved, file)) ? [isRescued && [note]] : []),
+    ]
+  }
+  // Each is in one place, once, and has its notes there.
+  expect([...stopped].map(whereabouts)).toEqual([...stopped.values()].map(({ note }) => [[note]]))
 
   for (const meeting of meetings) {
     const query = meeting.segments[0]?.text ?? meeting.title

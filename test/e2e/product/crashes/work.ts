@@ -21,8 +21,8 @@ export interface Workplace {
   backend: StandInBackend
   ledger: Ledger
   sources: { recording: string; document: string }
-  /** The titles of the recordings that were stopped and have no meeting yet, by their file's name. */
-  stopped: Map<string, string>
+  /** The recordings that were handed over and have no meeting yet, by their file's name. */
+  stopped: Map<string, { title: string; note: string }>
 }
 
 const isDocument = (id: string) => id.startsWith('note')
@@ -42,11 +42,15 @@ export async function transcribeOne(place: Workplace, chance: Chance, onStep: ()
 
   async function stopRecording(): Promise<Meeting> {
     const mic = fs.readFileSync(sources.recording)
-    const { path: wavPath } = await bridge.keloCapture.persistRecording({ mic })
-    const request = { ...newMeeting(), jobId, wavPath, elapsedSec: 11, notes: [] }
-    stopped.set(path.basename(wavPath), request.title)
+    const note = freshText()
+    const known = { ...newMeeting(), elapsedSec: 11, notes: [{ id: 'n1', text: note }] }
+    const { path: wavPath } = await bridge.keloCapture.persistRecording({
+      mic,
+      details: { ...known, transcribe: true },
+    })
+    stopped.set(path.basename(wavPath), { title: known.title, note })
     onStep()
-    const meeting = await kelo.transcribe(request)
+    const meeting = await kelo.transcribe({ ...known, jobId, wavPath })
     if (meeting.hasAudio) stopped.delete(path.basename(wavPath))
     return ledger.add(meeting)
   }
