@@ -1,4 +1,4 @@
-import { bringUpToDate, connect, loadVectorExtension } from './database/connect.ts'
+import { bringUpToDate, connect, loadVectorExtension, nameDamage } from './database/connect.ts'
 import { type Connection, transact } from './database/sqlite.ts'
 import { annotationOperations } from './operations/annotations.ts'
 import { conversationOperations } from './operations/conversations.ts'
@@ -30,7 +30,7 @@ export function openMeetingStoreDb(options: MeetingStoreDbOptions): MeetingStore
     return assemble(db, options)
   } catch (error) {
     db.close()
-    throw error
+    throw nameDamage(db, error)
   }
 }
 

@@ -12,7 +12,7 @@ import type { Connection } from './sqlite.ts'
 /** Holds the pages that a search for a common word reads in a library of 2,000 meetings. */
 const PAGE_CACHE_KIB = 48 * 1024
 
-/** The index database is damaged. Nothing has been written to it. */
+/** The index database is damaged. */
 export class ArchiveUnreadableError extends Error {
   override readonly name = 'ArchiveUnreadableError'
   readonly file: string
@@ -21,6 +21,12 @@ export class ArchiveUnreadableError extends Error {
     super(`Kelo store: ${file} is damaged`, { cause })
     this.file = file
   }
+}
+
+/** For whatever reads the database while it is being opened. Other failures pass as they are. */
+export function nameDamage(db: Connection, error: unknown): unknown {
+  const isDamage = /^SQLITE_(CORRUPT|NOTADB)/.test(errorCode(error) ?? '')
+  return isDamage ? new ArchiveUnreadableError(db.name, error) : error
 }
 
 /**
@@ -38,10 +44,9 @@ function assertReadable(file: string): void {
       .all()
     for (const table of tables) db.prepare(`SELECT * FROM "${table}" LIMIT 1`).get()
   } catch (error) {
-    // Any other failure is better told by the connection that is about to be opened.
-    if (/^SQLITE_(CORRUPT|NOTADB)/.test(errorCode(error) ?? '')) {
-      throw new ArchiveUnreadableError(file, error)
-    }
+    const failure = nameDamage(db, error)
+    // Any other is better told by the connection that is about to be opened.
+    if (failure instanceof ArchiveUnreadableError) throw failure
   } finally {
     db.close()
   }

@@ -115,6 +115,8 @@ export interface AppValues extends FirstStepsFlags, CoachValues {
   /** Gets the focus back when the code dialog closes. */
   verifyEmailReturnFocus: HTMLElement | null
 
+  /** The meetings folder, when the list of what is in it could not be read. */
+  unreadArchive: string | null
   introDone: boolean
   authChecked: boolean
   localLoaded: boolean

@@ -70,6 +70,7 @@ export function initialState(): StoredState {
     wrongCodeAnswers: 0,
     verifyEmailReturnFocus: null,
 
+    unreadArchive: null,
     introDone: false,
     authChecked: false,
     localLoaded: false,

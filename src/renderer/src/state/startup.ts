@@ -28,18 +28,24 @@ export function createStartup({ store, kelo, track }: ModuleDeps) {
       ])
       if (!isAlive()) return
       const flags = { ...gateFlags(settings), ...firstStepsFlags(settings) }
-      store.set({ meetings, tasks, projectsExtra, ...flags, localLoaded: true })
+      const lists = { meetings, tasks, projectsExtra, unreadArchive: null }
+      store.set({ ...lists, ...flags, localLoaded: true })
       track('app_start', { is_first_launch: !settings.onboardingDone })
     } catch (error) {
       logFailure('initial data load')(error)
       // A library that cannot be read is no reason to send a returning user through the setup.
-      const flags = await settingsRead.then(gateFlags, () => ({}))
-      if (isAlive()) store.set({ ...flags, localLoaded: true })
+      const known = await settingsRead.then(
+        (settings) => ({ ...gateFlags(settings), unreadArchive: settings.storageDir }),
+        () => ({}),
+      )
+      if (isAlive()) store.set({ ...known, localLoaded: true })
     }
   }
 
   return {
     actions: {
+      loadLibrary: () => void load(lifetime.current()),
+
       markIntroDone: () => store.set({ introDone: true }),
 
       finishOnboarding(): void {

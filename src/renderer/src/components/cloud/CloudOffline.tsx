@@ -1,5 +1,5 @@
 import { classNames, Icon } from '@kelo/ui'
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { atLeast } from '../../lib/busy.ts'
 import { useAppActions } from '../../state/useApp.ts'
@@ -11,6 +11,9 @@ export function CloudOffline({ className }: { className?: string }) {
   const { retryAuthRestore } = useAppActions()
   const [check, setCheck] = useState<'none' | 'running' | 'over'>('none')
   const busy = check === 'running'
+
+  // The checks of the launch may have ended long ago.
+  useEffect(() => void retryAuthRestore(), [retryAuthRestore])
 
   // A check that finds the account takes this block off the screen, so one that ends here failed.
   async function checkAgain() {

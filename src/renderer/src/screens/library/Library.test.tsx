@@ -2,6 +2,7 @@ import type { Meeting } from '@kelo/shared-types'
 import { act, fireEvent, screen } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import { aMeeting } from '../../../../../test/support/builders.ts'
+import { alertText, press } from '../../../../../test/support/page/controls.ts'
 import { push } from '../../../../../test/support/page/fakePage.ts'
 import { renderWithApp } from '../../../../../test/support/page/startApp.tsx'
 import { DEMO_MEETING_ID } from '../../../../shared/demo/demoMeeting.ts'
@@ -90,4 +91,15 @@ test('a long list is drawn as far as the scrolling or the guide has come', async
   scrollTo(8000)
   scrollTo(0)
   expect(texts('.meeting-card')).toHaveLength(70)
+})
+
+test('an archive that cannot be read is not shown as an empty one', async () => {
+  const unreadable = () => Promise.reject(new Error('database disk image is malformed'))
+  const { kelo } = await renderWithApp(<Library />, { api: { listMeetings: unreadable } })
+  expect(texts('h2')).toEqual(['Архив не читается'])
+  expect(alertText()).toContain('«/meetings»')
+
+  kelo.listMeetings.mockResolvedValue([aMeeting()])
+  await press('Попробовать снова')
+  expect(texts('h2, .meeting-card-title')).toEqual(['Планёрка'])
 })

@@ -1,12 +1,12 @@
 import type { Meeting } from '@kelo/shared-types'
-import { KeloAgentMark } from '@kelo/ui'
+import { Icon, KeloAgentMark } from '@kelo/ui'
 import { useMemo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { projectOf } from '../../../../shared/meetings/projects.ts'
 import { AnnouncementStripSlot } from '../../announcements/Announcements.tsx'
 import { distinctTagsByFrequency } from '../../components/tags/tagRules.ts'
 import { isSame } from '../../lib/store.ts'
-import { useAppState } from '../../state/useApp.ts'
+import { useAppActions, useAppState } from '../../state/useApp.ts'
 import { MeetingCard } from './MeetingCard.tsx'
 import { useDrawnCards } from './useDrawnCards.ts'
 import './library.css'
@@ -31,9 +31,28 @@ function NoMeetings({ project }: { project: string | null }) {
   )
 }
 
+/** An empty list would look as if everything had gone. */
+function UnreadArchive({ folder }: { folder: string }) {
+  const { t } = useTranslation('library', { keyPrefix: 'unread' })
+  const { loadLibrary } = useAppActions()
+  return (
+    <div className="empty-state library-empty" role="alert">
+      <div className="icon-tile">
+        <Icon name="alert" size={24} />
+      </div>
+      <h2>{t('title')}</h2>
+      <p>{t('sub', { folder })}</p>
+      <button type="button" className="btn primary" onClick={loadLibrary}>
+        {t('retry')}
+      </button>
+    </div>
+  )
+}
+
 function Entries({ project }: { project: string | null }) {
   const { t } = useTranslation('library')
   const meetings = useAppState((state) => state.meetings)
+  const unreadArchive = useAppState((state) => state.unreadArchive)
   const allTags = useSuggestedTags(meetings)
   const listed = meetings.filter((meeting) => project === null || projectOf(meeting) === project)
   const { drawn, restPx, onScroll } = useDrawnCards(listed)
@@ -44,8 +63,9 @@ function Entries({ project }: { project: string | null }) {
         <h1>{project ?? t('header.allMeetings')}</h1>
       </header>
       <AnnouncementStripSlot />
+      {unreadArchive !== null && <UnreadArchive folder={unreadArchive} />}
       {listed.length === 0 ? (
-        <NoMeetings project={project} />
+        unreadArchive === null && <NoMeetings project={project} />
       ) : (
         <div className="library-cards" style={{ marginBottom: restPx }}>
           {drawn.map((meeting) => (
