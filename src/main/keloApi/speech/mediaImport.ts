@@ -3,6 +3,7 @@ import path from 'node:path'
 import type { Meeting, TranscribeProgress } from '@kelo/shared-types'
 import type { ImportMediaRequest } from '@kelo/validation'
 import type { RealMeetingStore } from '../../../services/meetingFolder/realMeetingStore.ts'
+import type { StoredMeeting } from '../../../shared/api/index.ts'
 import { buildAudioOnlyMeeting } from '../../asr/newMeeting.ts'
 import { wavDurationSec } from '../../asr/wav.ts'
 import { decodeMediaToWav } from '../../audio/decodeMedia.ts'
@@ -31,7 +32,7 @@ interface MediaImportDeps {
   config: { ffmpegPath: string | undefined }
   onTranscribeProgress(progress: TranscribeProgress): void
   /** The page that asked for the import may have gone. */
-  onMeetingStored(meeting: Meeting): void
+  onMeetingStored(meeting: StoredMeeting): void
 }
 
 interface DecodedImport extends ImportMediaRequest {
@@ -119,7 +120,8 @@ export function mediaImportMembers(deps: MediaImportDeps) {
       const event = calendarLinks.resolveLinkEvent(request.linkEventRef)
       const media = { ...request, event, ...(await decode(request)) }
       const meeting = await (request.transcribe ? storeTranscribed(media) : storeAudioOnly(media))
-      deps.onMeetingStored(meeting)
+      const splitJobId = request.transcribe ? request.jobId : undefined
+      deps.onMeetingStored({ ...meeting, splitJobId })
       return media.endedEarly ? { ...meeting, endedEarly: true } : meeting
     },
 

@@ -75,7 +75,7 @@ export function recordingMembers(deps: RecordingDeps) {
       const meeting = await recognize(stop, jobId, run)
       run.armDiarRunExpiry(stop.meetingId)
       await storeTranscribed(meeting, stop, run)
-      return stops.linkAndReread(stop)
+      return stops.linkAndReread(stop, jobId)
     },
 
     saveRecordingAudioOnly: async (request) => stops.storeAudioOnly(stops.accept(request, false)),

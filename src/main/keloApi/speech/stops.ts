@@ -14,7 +14,7 @@ import {
 } from '@kelo/shared-types'
 import { ingestNotes, type SaveRecordingAudioOnlyRequest } from '@kelo/validation'
 import type { RealMeetingStore } from '../../../services/meetingFolder/realMeetingStore.ts'
-import type { RescuedRecording, StoppedTracks } from '../../../shared/api/index.ts'
+import type { RescuedRecording, StoppedTracks, StoredMeeting } from '../../../shared/api/index.ts'
 import { errorCode, errorMessage } from '../../../shared/errors.ts'
 import { projectOf } from '../../../shared/meetings/projects.ts'
 import { buildAudioOnlyMeeting } from '../../asr/newMeeting.ts'
@@ -52,7 +52,7 @@ interface StopsDeps {
   rescue: Rescue
   unsavedRecordings: Pick<UnsavedRecordings, 'move'>
   /** The page that asked for the meeting may have gone. */
-  onMeetingStored(meeting: Meeting): void
+  onMeetingStored(meeting: StoredMeeting): void
   onRecordingRescued(recording: RescuedRecording): void
 }
 
@@ -84,12 +84,13 @@ export function createStops(deps: StopsDeps) {
     }
   }
 
-  function linkAndReread({ meetingId, startMs, endMs, transcribe }: Stop): Meeting {
+  function linkAndReread(stop: Stop, splitJobId?: string): Meeting {
+    const { meetingId, startMs, endMs, transcribe } = stop
     calendarLinks.autoLinkByOverlap(meetingId, startMs, endMs)
     const meeting = store.setDiarizationStatus(meetingId, 'none')
     const hasFailed = transcribe && meeting.transcriptStatus === 'none'
     const stored = hasFailed ? store.setTranscriptStatus(meetingId, 'error') : meeting
-    deps.onMeetingStored(stored)
+    deps.onMeetingStored({ ...stored, splitJobId })
     return stored
   }
 

@@ -138,7 +138,8 @@ export function createJobs({ store, kelo, list }: JobsDeps) {
   function takeStored({ splitJobId: jobId, ...meeting }: StoredMeeting): void {
     const { id: meetingId, title, participantCount } = meeting
     const isOwn = allJobs(store.get()).some(
-      (job) => job.meetingId === meetingId && job.phase !== 'error',
+      (job) =>
+        (job.meetingId === meetingId || (jobId && job.jobId === jobId)) && job.phase !== 'error',
     )
     if (isOwn) return
     store.batch(() => {
