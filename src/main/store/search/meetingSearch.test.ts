@@ -43,13 +43,14 @@ test.each([
   ['\0', []],
   ['все еще нет отчета', ['yo']],
   ['Всё ещё нет отчёта', ['yo']],
+  ['все еще нет отчета, все еще нет елки, еще нет ее учета', ['yo']],
   ['отчет', ['yo', 'titled']],
   ['отчёты', ['yo']],
 ])('takes the query %j literally', (query, ids) => {
   const store = libraryOf([
     saying('spoken', ['обсудили бюджету на апреле']),
     saying('titled', [], { title: '100% "(a_b)" Отчёт' }),
-    saying('yo', ['всё еще нет отчёта'], { tags: ['Отчеты'] }),
+    saying('yo', ['всё ещё нет отчёта, всё ещё нет ёлки, ещё нет её учёта'], { tags: ['Отчеты'] }),
   ])
   expect(idsOf(store.search({ query, project }))).toEqual(ids)
 })

@@ -1,7 +1,9 @@
 import type { Connection } from '../database/sqlite.ts'
 
-/** Bounds a search for a long text in which nearly every word could be spelled in two ways. */
-const MAX_SPELLINGS = 64
+/** Each costs a search of its own. A long text may hold many words that are found in two spellings. */
+const MAX_SPELLINGS = 16
+/** Of one word, before it is known which of them occur. */
+const MAX_CANDIDATES = 64
 
 /** The SQL expression for a lower-cased column in which «ё» is written as «е». */
 export const withoutYo = (column: string) => `replace(${column}, 'ё', 'е')`
@@ -17,21 +19,23 @@ export function createSpellings(db: Connection) {
 
   function spellingsOfWord(word: string): string[] {
     const letters = word.split(/([её])/).map((part) => (/^[её]$/.test(part) ? ['е', 'ё'] : [part]))
-    const others = combine(letters).filter((spelling) => spelling !== word)
-    return [word, ...others.filter((spelling) => occurrence.get(spelling))]
+    const candidates = new Set([word, ...combine(letters, MAX_CANDIDATES)])
+    const found = [...candidates].filter((spelling) => occurrence.get(spelling))
+    return found.length > 0 ? found : [word]
   }
 
   return function spellingsOf(text: string): string[] {
     const parts = text.toLowerCase().split(/([\p{L}\p{N}]*[её][\p{L}\p{N}]*)/u)
-    return combine(parts.map((part) => (/[её]/.test(part) ? spellingsOfWord(part) : [part])))
+    const options = parts.map((part) => (/[её]/.test(part) ? spellingsOfWord(part) : [part]))
+    return combine(options, MAX_SPELLINGS)
   }
 }
 
 /** Every text that takes one of the options for each of its parts, or the first where it is many. */
-function combine(parts: readonly string[][]): string[] {
+function combine(parts: readonly string[][], limit: number): string[] {
   return parts.reduce(
     (texts, options) => {
-      const open = texts.length * options.length > MAX_SPELLINGS ? options.slice(0, 1) : options
+      const open = texts.length * options.length > limit ? options.slice(0, 1) : options
       return texts.flatMap((text) => open.map((option) => text + option))
     },
     [''],
