@@ -33,11 +33,14 @@ const questionToManyProjects = () =>
     await signIn(page, app, backend.addAccount({ hasCloudConsent: true }))
     const panel = agentPanel(page)
     await panel.open()
+    async function ask(question: string) {
+      await panel.ask(question)
+      await panel.last.getByText(`Ответ на вопрос «${question}»`).waitFor()
+    }
+    // The first question also loads what the later ones find ready.
+    await ask('Что решили?')
     const idle = await answerTimes(app, () => page.waitForTimeout(3000))
-    const busy = await answerTimes(app, async () => {
-      await panel.ask('Что решили по бюджету?')
-      await panel.last.getByText('Ответ на вопрос').waitFor()
-    })
+    const busy = await answerTimes(app, () => ask('Что решили по бюджету?'))
     return {
       name: `An answer while ${LIBRARY.projects} projects are searched, 99th percentile`,
       unit: 'ms',
