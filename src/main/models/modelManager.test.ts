@@ -67,8 +67,6 @@ describe('a first download', () => {
     // Only hashing could notice these.
     forge(modelFile(modelsDir, 'asr', ENCODER))
     forge(modelFile(modelsDir, 'diar', 'embed.onnx'))
-    // The record of a clean look at other files.
-    fs.writeFileSync(path.join(modelsDir, MODEL_LAYOUT.diar.marker), '0'.repeat(64))
     forge(modelFile(modelsDir, 'embedding', ONNX_FILE))
     const next = launchModels({ modelsDir }).manager
     await next.startedUp
@@ -156,6 +154,8 @@ describe('at start', () => {
     const host = await trustedModelHost()
     const modelsDir = writeGeneratedModels(tempDir())
     forge(modelFile(modelsDir, 'diar', 'embed.onnx'))
+    // The record of a clean look at other files.
+    fs.writeFileSync(path.join(modelsDir, MODEL_LAYOUT.diar.marker), '0'.repeat(64))
     const { manager, pushes } = launchModels({ modelsDir, modelsBase: host.url })
     expect(manager.getStatus()).toEqual(ALL_READY)
 

@@ -52,10 +52,11 @@ test('a deletion locks its dialog while it runs, and can be tried again after a 
 })
 
 test('the confirmation closes even when an entry saved meanwhile keeps the project listed', async () => {
-  const { kelo } = await choose('Удалить')
-  kelo.deleteProject.mockResolvedValue([])
-  kelo.listMeetings.mockResolvedValue([aMeeting({ project: 'А' })])
+  const { kelo, store } = await choose('Удалить')
+  const deletions = lateAnswers(kelo.deleteProject)
   await press('Удалить')
+  store.set({ meetings: [aMeeting({ project: 'А' })] })
+  await deletions.answer(0, [])
   screen.getByText('А')
   expect(screen.queryByRole('dialog')).toBeNull()
 })
