@@ -60,6 +60,7 @@ async function update(url: string, publicKey: string): Promise<string | undefine
         if (state === 'error') resolve(errorKind)
       }),
     recordingPhase: () => 'idle',
+    untilNextRecording: () => () => true,
     prepareQuitForUpdate() {},
     armUpdateQuitTimers() {},
   })

@@ -22,6 +22,7 @@ async function aboutToQuit() {
     dialogs: { confirm: async () => false },
     t: base.translator.t,
     recordingPhase,
+    untilNextRecording: () => () => true,
     discardRecording() {},
   })
   stopFacadeAtQuit({ shell: { lifecycle }, quitGuard }, kelo)

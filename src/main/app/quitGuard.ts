@@ -1,12 +1,11 @@
 import { createListeners } from '../../shared/listeners.ts'
 import { isDataAtRisk, quitGuardDecision } from '../quit/decisions.ts'
-import type { Dialogs } from '../shell/desktop.ts'
+import { createDiscardQuestion, type DiscardQuestionDeps } from '../quit/discardQuestion.ts'
 import type { Cancellable, Lifecycle } from '../shell/shell.ts'
 import type { Translator } from '../texts/translator.ts'
 
-interface QuitGuardDeps {
+interface QuitGuardDeps extends DiscardQuestionDeps {
   lifecycle: Pick<Lifecycle, 'quit' | 'onQuitRequested' | 'onSessionEnding'>
-  dialogs: Pick<Dialogs, 'confirm'>
   t: Translator['t']
   recordingPhase(): string | undefined
   discardRecording(): void
@@ -14,31 +13,28 @@ interface QuitGuardDeps {
 
 /** Every quit passes here, and none discards a recording unasked. */
 export function installQuitGuard(deps: QuitGuardDeps) {
-  const { lifecycle, dialogs, t } = deps
+  const { lifecycle, t } = deps
+  const question = createDiscardQuestion(deps)
   const quitAllowed = createListeners<[{ updateQuitApproved: boolean }]>()
   let isQuitting = false
   // The page's "idle" may not have arrived when the confirmed quit comes round again.
   let quitDiscardConfirmed = false
   // Apart from the above, because it is taken back when an install comes to nothing.
   let updateQuitApproved = false
-  let quitDialogOpen = false
 
   async function askToDiscard(): Promise<void> {
-    quitDialogOpen = true
-    try {
-      quitDiscardConfirmed = await dialogs.confirm({
-        message: t('quitConfirmMessage'),
-        detail: t('quitConfirmDetail'),
-        cancelLabel: t('quitCancelButton'),
-        confirmLabel: t('quitConfirmButton'),
-      })
-    } catch (error) {
-      console.error('Kelo: quit-confirmation dialog failed', error)
-    } finally {
-      quitDialogOpen = false
+    const answer = await question.ask({
+      message: t('quitConfirmMessage'),
+      detail: t('quitConfirmDetail'),
+      cancelLabel: t('quitCancelButton'),
+      confirmLabel: t('quitConfirmButton'),
+    })
+    if (answer === 'keep') return
+    if (answer === 'discard') {
+      quitDiscardConfirmed = true
+      deps.discardRecording()
     }
-    if (!quitDiscardConfirmed) return
-    deps.discardRecording()
+    // An outdated answer comes back here, to ask about the newer recording.
     lifecycle.quit()
   }
 
@@ -47,7 +43,9 @@ export function installQuitGuard(deps: QuitGuardDeps) {
     const atRisk = isDataAtRisk(deps.recordingPhase())
     if (quitGuardDecision(atRisk, quitDiscardConfirmed, updateQuitApproved) === 'quit') return true
     event.preventDefault()
-    if (!quitDialogOpen) void askToDiscard()
+    if (!question.bringForward()) {
+      askToDiscard().catch((error) => console.error('Kelo: quit-confirmation dialog failed', error))
+    }
     return false
   }
 

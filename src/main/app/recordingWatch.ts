@@ -1,4 +1,5 @@
 import type { RecordingStatus } from '@kelo/validation'
+import { createGeneration } from '../../shared/generation.ts'
 import { createListeners } from '../../shared/listeners.ts'
 
 /** What the main process itself answers for, once the tracks have reached it. */
@@ -7,10 +8,14 @@ interface OwnStops {
   discardAll(): void
 }
 
+const isCapturing = (status: RecordingStatus | null) =>
+  status?.phase === 'recording' || status?.phase === 'paused'
+
 /** The recording as the page last reported it, and the stops that no longer need the page. */
 export function createRecordingWatch() {
   let stops: OwnStops | undefined
   const listeners = createListeners<[status: RecordingStatus, previous: RecordingStatus | null]>()
+  const recordings = createGeneration()
   let latest: RecordingStatus | null = null
 
   return {
@@ -22,10 +27,14 @@ export function createRecordingWatch() {
       stops = own
     },
 
+    /** Gives a check that holds until a recording begins. */
+    untilNextRecording: recordings.current,
+
     onReport: listeners.add,
     report(status: RecordingStatus): void {
       const previous = latest
       latest = status
+      if (isCapturing(status) && !isCapturing(previous)) recordings.next()
       listeners.emit(status, previous)
     },
   }

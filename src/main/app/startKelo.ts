@@ -61,6 +61,7 @@ function createFrame(host: Shell, env: Environment) {
     dialogs: shell.dialogs,
     t: translator.t,
     recordingPhase: recording.phase,
+    untilNextRecording: recording.untilNextRecording,
     discardRecording,
   })
   const window = createMainWindow({

@@ -15,6 +15,7 @@ export function showTray(context: AppContext, kelo: KeloMain): void {
       api: kelo.api,
       newestTitles: async (count) => kelo.newestTitles(count),
       translator,
+      untilNextRecording: recording.untilNextRecording,
       window,
       openMeetingInMain: outsideRequests.openMeetingInMain,
       openFileInMain: outsideRequests.openFileInMain,

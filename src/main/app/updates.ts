@@ -68,6 +68,7 @@ export function startUpdates(context: AppContext, kelo: KeloMain): Updater | und
     t: translator.t,
     emit: (status) => window.push('kelo:updaterStatus', status),
     recordingPhase: recording.phase,
+    untilNextRecording: recording.untilNextRecording,
     verifyArtifact: createUpdateArtifactVerifier({
       publicKeys: build.updatePublicKeys,
       resourcesDir: shell.paths.resources,

@@ -60,7 +60,8 @@ export interface Dialogs {
   pickFolder(options: PickFolderOptions): Promise<string | null>
   /** Asks where to save and has `write` put the file there. False when the user cancels. */
   saveFile(options: SaveFileOptions, write: (filePath: string) => Promise<void>): Promise<boolean>
-  confirm(options: ConfirmOptions): Promise<boolean>
+  /** Aborting `signal` closes the box, where the host can. */
+  confirm(options: ConfirmOptions, signal?: AbortSignal): Promise<boolean>
   /** Works before there is a window, and returns once the user has seen it. */
   showError(title: string, detail: string): void
 }

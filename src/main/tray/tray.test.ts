@@ -5,6 +5,7 @@ import { expect, test, vi } from 'vitest'
 import { aMeeting } from '../../../test/support/builders.ts'
 import { createScriptedDesktop } from '../../../test/support/shell/scriptedDesktop.ts'
 import { createScriptedTray } from '../../../test/support/shell/scriptedTray.ts'
+import { createGeneration } from '../../shared/generation.ts'
 import { createTranslator } from '../texts/translator.ts'
 import { createTray, type TrayDeps } from './tray.ts'
 
@@ -13,6 +14,7 @@ async function setUp(platform: NodeJS.Platform = 'darwin') {
   const { systemTray, user: menuBar } = createScriptedTray()
   const translator = createTranslator()
   const asked: unknown[] = []
+  const recordings = createGeneration()
   const newestTitles = vi.fn<TrayDeps['newestTitles']>(async () => [])
   const api = {
     listProjects: vi.fn(async () => ['Sales', 'Без проекта', 'Ops']),
@@ -25,6 +27,7 @@ async function setUp(platform: NodeJS.Platform = 'darwin') {
     api,
     newestTitles,
     translator,
+    untilNextRecording: recordings.current,
     window: {
       callPage,
       focus: () => asked.push('focus'),
@@ -50,6 +53,7 @@ async function setUp(platform: NodeJS.Platform = 'darwin') {
     newestTitles,
     asked,
     user,
+    beginRecording: recordings.next,
     translator,
     callPage,
     after,
@@ -193,19 +197,29 @@ test.each<[NodeJS.Platform, string, () => Promise<unknown>, string[]]>([
   expect(callPage).toHaveBeenCalledTimes(platform === 'darwin' ? 1 : 0)
 })
 
-test('Cancel asks once at a time, and discards only on a yes', async () => {
+test('Cancel discards only on a yes, and a second click replaces the box of the first', async () => {
   const { report, click, after, user, asked } = await setUp()
   await report('recording')
 
-  for (const answer of [false, { fail: 'no dialog' }, 'hold'] as const) {
+  for (const answer of [false, { fail: 'no dialog' }, 'hold', 'hold'] as const) {
     user.willAnswer('confirm', answer)
     await click('Отменить')
   }
-  await click('Отменить')
-  expect([user.seen().dialogs.length, asked]).toEqual([3, []])
+  expect([user.seen().dialogs.length, asked]).toEqual([4, []])
 
   await after(user.answerHeld('confirm', true))
   expect(asked).toEqual(['cancel'])
+  expect(() => user.answerHeld('confirm', true)).toThrow('no confirm dialog is open')
+})
+
+test('a yes to Cancel does not count for a recording that has begun since', async () => {
+  const { report, click, after, user, beginRecording, asked } = await setUp()
+  await report('recording')
+  user.willAnswer('confirm', 'hold')
+  await click('Отменить')
+  beginRecording()
+  await after(user.answerHeld('confirm', true))
+  expect(asked).toEqual([])
 })
 
 test('a click that does not ask for the menu brings the window forward', async () => {

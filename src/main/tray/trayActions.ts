@@ -2,7 +2,8 @@ import { z } from 'zod'
 import type { KeloApi } from '../../shared/api/index.ts'
 import type { PushFn } from '../../shared/channels/index.ts'
 import { TRAY_START_ENTRY, type TrayRecordingOptions } from '../../shared/trayStart.ts'
-import type { Dialogs, Machine } from '../shell/desktop.ts'
+import { createDiscardQuestion, type DiscardQuestionDeps } from '../quit/discardQuestion.ts'
+import type { Machine } from '../shell/desktop.ts'
 import type { Translator } from '../texts/translator.ts'
 
 /** All capture happens in the page, so the tray can only ask it. */
@@ -13,10 +14,9 @@ interface TrayWindow {
   callPage(name: string, argument: object): Promise<unknown>
 }
 
-export interface TrayActionDeps {
+export interface TrayActionDeps extends DiscardQuestionDeps {
   api: Pick<KeloApi, 'pickImportFile'>
   machine: Pick<Machine, 'platform'>
-  dialogs: Pick<Dialogs, 'confirm'>
   translator: Pick<Translator, 't'>
   window: TrayWindow
   openFileInMain(filePath: string): void
@@ -26,9 +26,9 @@ const startedSchema = z.object({ started: z.literal(true) })
 
 /** The menu's commands that wait for the page or for the user. None of them rejects. */
 export function createTrayActions(deps: TrayActionDeps) {
-  const { api, machine, dialogs, window } = deps
+  const { api, machine, window } = deps
   const { t } = deps.translator
-  let cancelDialogOpen = false
+  const question = createDiscardQuestion(deps)
 
   async function startInPage(options: TrayRecordingOptions): Promise<boolean> {
     try {
@@ -47,20 +47,17 @@ export function createTrayActions(deps: TrayActionDeps) {
     },
 
     async cancelFromTray(): Promise<void> {
-      if (cancelDialogOpen) return
-      cancelDialogOpen = true
+      if (question.bringForward()) return
       try {
-        const discard = await dialogs.confirm({
+        const answer = await question.ask({
           message: t('trayCancelConfirmMessage'),
           detail: t('trayCancelConfirmDetail'),
           cancelLabel: t('trayCancelConfirmContinue'),
           confirmLabel: t('trayCancelConfirmDelete'),
         })
-        if (discard) window.sendRecordingCommand('cancel')
+        if (answer === 'discard') window.sendRecordingCommand('cancel')
       } catch (error) {
         console.error('Kelo: tray cancel-confirmation dialog failed', error)
-      } finally {
-        cancelDialogOpen = false
       }
     },
 

@@ -1,5 +1,5 @@
 import { updateInstallDecision } from '../quit/decisions.ts'
-import type { Dialogs } from '../shell/desktop.ts'
+import { createDiscardQuestion, type DiscardQuestionDeps } from '../quit/discardQuestion.ts'
 import type { UpdateInfo } from '../shell/nativeUpdates.ts'
 import type { Translator } from '../texts/translator.ts'
 import { artifactFileNameFromUpdateInfo, type UpdateArtifactVerifier } from './artifactVerifier.ts'
@@ -13,9 +13,8 @@ export interface PinnedUpdate {
   filePath?: string
 }
 
-export interface InstallDeps {
+export interface InstallDeps extends DiscardQuestionDeps {
   platform: NodeJS.Platform
-  dialogs: Pick<Dialogs, 'confirm'>
   t: Translator['t']
   verifyArtifact: UpdateArtifactVerifier
   recordingPhase(): string | undefined
@@ -31,7 +30,8 @@ interface UpdaterParts {
 
 /** The way from the user's request to the hand-over to the native installer. */
 export function createInstall(deps: InstallDeps, { board, pinned, quitAndInstall }: UpdaterParts) {
-  const { platform, dialogs, t } = deps
+  const { platform, t } = deps
+  const question = createDiscardQuestion(deps)
   let requestUnderWay = false
   let nativeInstallPending = false
 
@@ -60,13 +60,19 @@ export function createInstall(deps: InstallDeps, { board, pinned, quitAndInstall
   const isRecordingAtRisk = () =>
     updateInstallDecision(deps.recordingPhase()) === 'ask' || board.isRecordingBusy()
 
-  const confirmInstallDialog = () =>
-    dialogs.confirm({
-      message: t('installUpdateConfirmMessage'),
-      detail: t('installUpdateConfirmDetail'),
-      cancelLabel: t('quitCancelButton'),
-      confirmLabel: t('quitConfirmButton'),
-    })
+  /** Tells whether to go on, and whether the user has agreed to a loss. */
+  async function askAboutRecording(): Promise<{ installs: boolean; discards: boolean }> {
+    while (isRecordingAtRisk()) {
+      const answer = await question.ask({
+        message: t('installUpdateConfirmMessage'),
+        detail: t('installUpdateConfirmDetail'),
+        cancelLabel: t('quitCancelButton'),
+        confirmLabel: t('quitConfirmButton'),
+      })
+      if (answer !== 'outdated') return { installs: answer === 'discard', discards: true }
+    }
+    return { installs: true, discards: false }
+  }
 
   async function runRequest(): Promise<void> {
     const requested = pinned()
@@ -74,8 +80,8 @@ export function createInstall(deps: InstallDeps, { board, pinned, quitAndInstall
     // On macOS the system itself accepts only an update that is signed like the running copy.
     if (platform === 'win32' && !(await passesPreflight())) return
 
-    const discards = isRecordingAtRisk()
-    if (discards && !(await confirmInstallDialog())) return
+    const { installs, discards } = await askAboutRecording()
+    if (!installs) return
     // While we waited, an import may have begun, or another download replaced the verified one.
     if (board.refuses('installUpdate') || pinned() !== requested) return
 
@@ -87,7 +93,8 @@ export function createInstall(deps: InstallDeps, { board, pinned, quitAndInstall
 
   return {
     async installUpdate(): Promise<void> {
-      if (board.progress().state !== 'ready' || requestUnderWay || nativeInstallPending) return
+      if (question.bringForward() || requestUnderWay) return
+      if (board.progress().state !== 'ready' || nativeInstallPending) return
       requestUnderWay = true
       try {
         await runRequest()

@@ -26,6 +26,7 @@ function setUp(overrides: Partial<UpdaterDeps> = {}, executablePath?: string) {
     emit: (status) => emitted.push(status),
     verifyArtifact,
     recordingPhase: () => 'idle',
+    untilNextRecording: () => () => true,
     prepareQuitForUpdate: (discard) => steps.push(discard ? 'prepare and discard' : 'prepare'),
     armUpdateQuitTimers: () => steps.push('arm'),
     ...overrides,

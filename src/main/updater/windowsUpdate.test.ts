@@ -44,6 +44,7 @@ async function install(release: Partial<Release>, otherKeys?: string[]) {
       t: createTranslator().t,
       emit() {},
       recordingPhase: () => 'recording',
+      untilNextRecording: () => () => true,
       prepareQuitForUpdate: () => steps.push('discard'),
       armUpdateQuitTimers() {},
     })

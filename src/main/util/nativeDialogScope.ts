@@ -29,7 +29,7 @@ export function createNativeDialogScope(dialogs: Dialogs): NativeDialogScope {
       pickFile: (options) => withNativeDialog(() => dialogs.pickFile(options)),
       pickFolder: (options) => withNativeDialog(() => dialogs.pickFolder(options)),
       saveFile: (options, write) => withNativeDialog(() => dialogs.saveFile(options, write)),
-      confirm: (options) => withNativeDialog(() => dialogs.confirm(options)),
+      confirm: (options, signal) => withNativeDialog(() => dialogs.confirm(options, signal)),
       showError: (title, detail) => dialogs.showError(title, detail),
     },
     getNativeDialogCount: () => count,

@@ -7,9 +7,11 @@ import { seedDocument } from '../support/meetings.ts'
 import {
   FIRST_LINE_SEC,
   prepareCapture,
+  pressRecord,
   recordingScreen,
   recordUntil,
   startRecording,
+  stopRecording,
 } from '../support/recording.ts'
 import { expect, test } from '../support/test.ts'
 
@@ -141,4 +143,38 @@ test('Quit asks until every recording is saved, and a discarded one leaves nothi
   expect(await app.exited).toBe(0)
   expect(fs.existsSync(recordingsTempDir(kelo.tempDir()))).toBe(false)
   expect(await meetingsOf(await kelo.launch())).toHaveLength(1)
+})
+
+test('an answer to an old question leaves the recording alone that has begun since', async ({
+  kelo,
+  page,
+}) => {
+  const app = await kelo.launch({ isPackaged: true })
+  const { host } = app
+  const questions = async () => (await host.seen()).dialogs.length
+  await mainScreen(page).waitFor()
+  await prepareCapture(page)
+
+  for (const [index, question] of ['Отменить', 'Выход'].entries()) {
+    await pressRecord(page)
+    await recordUntil(page, FIRST_LINE_SEC)
+    for (const _ of ['a box that is hidden', 'its successor']) {
+      await host.willAnswer('confirm', 'hold')
+      await choose(app, question)
+    }
+    await stopRecording(page)
+    await expect
+      .poll(() => meetingsOf(app), { timeout: 60_000 })
+      .toMatchObject({ length: index + 1 })
+    await pressRecord(page)
+    await recordUntil(page, 1)
+    await host.answerHeld('confirm', true)
+    await recordUntil(page, 2)
+    await host.willAnswer('confirm', true)
+    await choose(app, 'Отменить')
+    await expect(recordingScreen(page)).toBeHidden()
+  }
+
+  // The last answer was about a recording that is stored by now, so the quit had to ask anew.
+  expect(await questions()).toBe(7)
 })

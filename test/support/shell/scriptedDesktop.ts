@@ -75,10 +75,19 @@ export function createScriptedDesktop(overrides: Partial<DesktopSetup> = {}) {
     return index < 0 ? undefined : list.splice(index, 1)[0]
   }
 
-  async function ask(kind: DialogKind, options: object): Promise<Answer> {
+  async function ask(kind: DialogKind, options: object, signal?: AbortSignal): Promise<Answer> {
     record.dialogs.push({ kind, ...options })
     const answer = takeFirst(scripted, kind)?.answer ?? null
-    if (answer === 'hold') return new Promise((resolve) => held.push({ kind, resolve }))
+    if (answer === 'hold') {
+      const { promise, resolve } = Promise.withResolvers<Answer>()
+      const dialog = { kind, resolve }
+      held.push(dialog)
+      signal?.addEventListener('abort', () => {
+        if (held.includes(dialog)) held.splice(held.indexOf(dialog), 1)
+        resolve(null)
+      })
+      return promise
+    }
     if (answer !== null && typeof answer === 'object') throw new Error(answer.fail)
     return answer
   }
@@ -115,7 +124,7 @@ export function createScriptedDesktop(overrides: Partial<DesktopSetup> = {}) {
         if (filePath !== null) await write(filePath)
         return filePath !== null
       },
-      confirm: async (options) => (await ask('confirm', options)) === true,
+      confirm: async (options, signal) => (await ask('confirm', options, signal)) === true,
       // The process ends right after this box, so a test can only read it in the log.
       showError: (title, detail) => console.error(`${title}: ${detail}`),
     },

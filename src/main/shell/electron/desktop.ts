@@ -27,9 +27,9 @@ const dialogs: Dialogs = {
     await write(filePath)
     return true
   },
-  async confirm({ message, detail, cancelLabel, confirmLabel }) {
+  async confirm({ message, detail, cancelLabel, confirmLabel }, signal) {
     const buttons = [cancelLabel, confirmLabel]
-    const options = { message, detail, buttons, defaultId: 0, cancelId: 0 }
+    const options = { message, detail, buttons, defaultId: 0, cancelId: 0, signal }
     const { response } = await dialog.showMessageBox({ type: 'warning', ...options })
     return response === 1
   },

@@ -266,6 +266,7 @@ test.each([
     dialogs: { confirm },
     t: (key) => key,
     recordingPhase: () => phase,
+    untilNextRecording: () => () => true,
     discardRecording() {},
   })
   windows.create(OPTIONS)

@@ -45,6 +45,15 @@ describe('the gates', () => {
     expect(kelo.startCapture).not.toHaveBeenCalled()
   })
 
+  test('the tray starts nothing behind a screen that would hide its controls', async () => {
+    const { kelo, store } = await startWithAccess('granted', 'granted')
+    store.set({ onboardingDone: false })
+    expect(await window.__keloTrayStartRecording?.()).toEqual({ started: false })
+    store.set({ onboardingDone: true })
+    expect(await window.__keloTrayStartRecording?.()).toEqual({ started: true })
+    expect(kelo.startCapture).toHaveBeenCalledOnce()
+  })
+
   test('a sixth recording in flight is refused, while other jobs do not count', async () => {
     const { actions, kelo, record, stopRecording, state } = await startRecordingApp()
     for (const id of 'abcde') actions.transcribeMeeting(id)

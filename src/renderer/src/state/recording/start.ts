@@ -7,6 +7,7 @@ import { i18n } from '../../i18n/i18n.ts'
 import { logFailure } from '../../lib/errors/logFailure.ts'
 import { resetRecordingNotes } from '../../lib/meetings/recordingNotes.ts'
 import type { PlaybackController } from '../../lib/playback/controller.ts'
+import { gateOf } from '../../shell/gate.ts'
 import type { Route } from '../appState.ts'
 import type { State } from '../appStore.ts'
 import type { Jobs } from '../jobs/jobs.ts'
@@ -174,8 +175,12 @@ export function createRecordingStart(deps: StartDeps) {
 
   /** When this says no, the main process shows the window, with the alert if there is one. */
   async function startFromTray(overrides?: StartOverrides): Promise<{ started: boolean }> {
-    const { recording, recordingPreparing } = store.get()
-    if (recording.phase !== 'idle' || recordingPreparing) return { started: false }
+    const state = store.get()
+    // Where a gate hides the window's own controls, it would also hide the recording's.
+    const isCovered = gateOf(state) !== null
+    if (isCovered || state.recording.phase !== 'idle' || state.recordingPreparing) {
+      return { started: false }
+    }
     const hasAccess = await createRecordingAccess(deps, 'tray')
       .precheckBoth()
       .catch(logFailure('tray-start permission check'))
