@@ -20,23 +20,23 @@ export function App() {
   return (
     <AppProvider>
       <div className="window-drag-strip" aria-hidden="true" />
-      <LaunchScreen />
-      <SessionChecking />
       <RecordingLifeline>
+        <LaunchScreen />
+        <SessionChecking />
         <Announcements>
           <Shell />
         </Announcements>
+        <ModelDownloadPill />
+        <ImportProgressPill />
+        <ModelBusyAlert />
+        <MicAccessAlert />
+        <ImportBusyAlert />
+        <VerifyEmail />
+        <ImportExplainerAlert />
+        <PdnConsentAlert />
+        <ImportDialogHost />
+        <NoteImportDialog />
       </RecordingLifeline>
-      <ModelDownloadPill />
-      <ImportProgressPill />
-      <ModelBusyAlert />
-      <MicAccessAlert />
-      <ImportBusyAlert />
-      <VerifyEmail />
-      <ImportExplainerAlert />
-      <PdnConsentAlert />
-      <ImportDialogHost />
-      <NoteImportDialog />
     </AppProvider>
   )
 }

@@ -23,3 +23,18 @@ test('a recording can still be stopped and saved after a view has thrown', async
   await act(async () => screen.getByRole('button', { name: 'Остановить и расшифровать' }).click())
   expect(kelo.transcribe).toHaveBeenCalledOnce()
 })
+
+test('a view that throws says so, and leaves a way back to the library', async () => {
+  const { actions } = await renderWithApp(
+    <RecordingLifeline>
+      <BrokenSearch />
+      <p>Библиотека</p>
+    </RecordingLifeline>,
+  )
+  act(() => actions.go('search'))
+  expect(screen.getByRole('alert').textContent).toContain('не открылся')
+
+  act(() => screen.getByRole('button', { name: 'Открыть библиотеку' }).click())
+  expect(screen.getByText('Библиотека')).toBeDefined()
+  expect(screen.queryByRole('alert')).toBeNull()
+})

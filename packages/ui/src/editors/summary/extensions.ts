@@ -26,13 +26,25 @@ const EnterReplacesSelection = Extension.create({
   }),
 })
 
+/** A fence's label is free text, which as a class could call up any of the application's styles. */
+const LabelledCodeBlock = CodeBlock.extend({
+  addAttributes: () => ({
+    language: {
+      default: null,
+      parseHTML: (element) => element.firstElementChild?.getAttribute('data-language') ?? null,
+      rendered: false,
+    },
+  }),
+  renderHTML: ({ node }) => ['pre', ['code', { 'data-language': node.attrs.language }, 0]],
+})
+
 export const summaryExtensions: Extensions = [
   Document,
   Paragraph,
   ...inlineExtensions,
   Heading.configure({ levels: [2, 3, 4] }),
   Blockquote,
-  CodeBlock,
+  LabelledCodeBlock,
   HorizontalRule,
   ListKit.configure({
     taskItem: { nested: true, a11y: { checkboxLabel: (item) => item.child(0).textContent } },

@@ -26,6 +26,24 @@ test.each([
   expect(writeMarkdown(doc)).toBe(written)
 })
 
+test('a table that would be nearly all empty cells becomes lines, and loses no text', () => {
+  const columns = Array.from({ length: 200 }, (_, n) => `c${n}`).join('|')
+  const markdown = `|${columns}|\n|${'-|'.repeat(200)}\n${'|**x**|y|\n'.repeat(300)}`
+  const doc = readMarkdown(schema, markdown)
+  doc.check()
+  expect(doc.childCount).toBe(301)
+  expect(doc.child(0).textContent).toBe(columns.replaceAll('|', ' | '))
+  expect(doc.child(300).textContent).toBe('x | y')
+})
+
+test("a fence's label becomes no class of the page", () => {
+  const markdown = '```x overlay\na\n```'
+  const doc = readMarkdown(schema, markdown)
+  const drawn = schema.nodes.codeBlock?.spec.toDOM?.(doc.child(0))
+  expect(drawn).toEqual(['pre', ['code', { 'data-language': 'x overlay' }, 0]])
+  expect(writeMarkdown(doc)).toBe(markdown)
+})
+
 test('text typed into any kind of block reads back as that text in that block', () => {
   const words = fc
     .string({

@@ -26,6 +26,9 @@ function keepSurplusCells({ src, tokens }: StateCore) {
 export const parser = createParser()
 parser.core.ruler.before('inline', 'surplusCells', keepSurplusCells)
 
+/** A short text can spread a table over tens of thousands of cells, nearly all of them empty. */
+const MAX_SPARSE_CELLS = 2000
+
 export const TASK_BOX = /^\[([ xX])\](?:\s+|$)/
 
 interface Branch {
@@ -77,6 +80,21 @@ export function readMarkdown(schema: Schema, markdown: string): Node {
     return lists.map((list) => schema.node(list.name, null, list.items))
   }
 
+  /** Where the table would be mostly empty cells, each of its rows becomes a line of text. */
+  function readTable({ children }: Branch): Node | Node[] {
+    const rows = children.flatMap((part) => part.children)
+    const cells = rows.flatMap((row) => row.children)
+    const filled = cells.filter((cell) => cell.children[0]?.token.content)
+    if (cells.length <= MAX_SPARSE_CELLS || filled.length > cells.length / 2) {
+      return schema.node('table', null, readAll(children))
+    }
+    return rows.map((row) => {
+      const texts = row.children.map(textOf).filter(({ size }) => size > 0)
+      const line = texts.flatMap(({ content }) => [schema.text(' | '), ...content]).slice(1)
+      return schema.node('paragraph', null, line)
+    })
+  }
+
   function read(branch: Branch): Node | Node[] {
     const { token, children } = branch
     switch (token.type) {
@@ -106,7 +124,7 @@ export function readMarkdown(schema: Schema, markdown: string): Node {
       case 'list_item_open':
         return container('listItem', null, readAll(children))
       case 'table_open':
-        return schema.node('table', null, readAll(children))
+        return readTable(branch)
       case 'tr_open':
         return schema.node('tableRow', null, readAll(children))
       case 'th_open':
