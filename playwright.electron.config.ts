@@ -5,7 +5,7 @@ export default defineConfig({
   testMatch: '**/*.e2e.ts',
   globalSetup: './test/electron/support/globalSetup.ts',
   fullyParallel: true,
-  workers: 3,
+  workers: 4,
   forbidOnly: Boolean(process.env.CI),
   // Generous limits: a slow machine must not fail a test, only a hang.
   timeout: 180_000,
