@@ -82,6 +82,7 @@ export function openRealMeetingStore({ baseDir, diarizeFn, ...index }: RealMeeti
     appendAgentMessage: db.appendAgentMessage,
     renameAgentConversation: db.updateAgentConversationTitle,
     deleteAgentConversation: db.deleteAgentConversation,
+    deleteAgentConversationsOf: db.deleteAgentConversationsOf,
 
     audioPath: audio.audioPath,
     attachAudio: audio.attachAudio,

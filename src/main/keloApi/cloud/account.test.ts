@@ -28,6 +28,29 @@ test('the account follows registration, a restart, a sign-out and a lost session
   expect(onLoggedOut).toHaveBeenCalledOnce()
 })
 
+test('whoever registers the address of a deleted account gets neither its chats nor its consent', async () => {
+  const { api, anna, boris } = await cloudFacade()
+  const chat = (firstQuestion: string) =>
+    api.createAgentConversation({ firstQuestion, projectId: null })
+  const titles = async () => (await api.listAgentConversations()).map(({ title }) => title)
+  await chat('Гость')
+  for (const account of [boris, anna]) {
+    await api.login(account)
+    await api.setCloudConsent()
+    await chat(account.email)
+  }
+
+  await api.deleteAccount()
+  expect(await titles()).toEqual(['Гость'])
+  await api.register({ ...anna, tosConsent: true })
+  expect(await titles()).toEqual(['Гость'])
+  expect(await api.getSettings()).toMatchObject({ cloudConsentAt: null })
+
+  await api.login(boris)
+  expect(await titles()).toEqual([boris.email, 'Гость'])
+  expect(await api.getSettings()).toMatchObject({ cloudConsentAt: expect.any(String) })
+})
+
 test('whatever a sign-in overtakes leaves the new account alone', async () => {
   const { kelo, api, backend, anna, boris } = await cloudFacade()
   await api.login(anna)

@@ -1,4 +1,6 @@
 import type { MeResponse } from '@kelo/shared-types'
+import type { RealMeetingStore } from '../../../services/meetingFolder/realMeetingStore.ts'
+import { guarded } from '../../../shared/listeners.ts'
 import { PLACEHOLDER_PROFILE } from '../../../shared/placeholderProfile.ts'
 import type { AnalyticsClient } from '../../analytics/analyticsClient.ts'
 import { createRestoreReports } from '../../analytics/restoreReports.ts'
@@ -16,18 +18,26 @@ const RESTORE_TIMEOUT_MS = 8000
 interface AccountDeps {
   backend: BackendClient
   account: AccountState
+  store: Pick<RealMeetingStore, 'deleteAgentConversationsOf'>
   tokenStore: Pick<TokenStore, 'isAvailable'>
   analytics: Pick<AnalyticsClient, 'track'>
   machine: Pick<Machine, 'id'>
 }
 
-export function accountMembers({ backend, account, tokenStore, analytics, machine }: AccountDeps) {
+export function accountMembers(deps: AccountDeps) {
+  const { backend, account, store, tokenStore, analytics, machine } = deps
   const deviceHash = createDeviceHash(machine.id)
   const reports = createRestoreReports()
 
   function acceptMe<T extends MeResponse | null>(me: T): T {
     account.syncConsentFromMe(me)
     return me
+  }
+
+  /** The account is gone by now, so neither step may keep the other from being taken. */
+  function forget(email: string): void {
+    guarded(store.deleteAgentConversationsOf, "Kelo: a deleted account's chats stay")(email)
+    guarded(account.dropConsent, "Kelo: a deleted account's consent stays")(email)
   }
 
   return {
@@ -72,7 +82,13 @@ export function accountMembers({ backend, account, tokenStore, analytics, machin
     refreshMe: async () => acceptMe(await account.forThisSession(() => backend.getMe())),
     updateName: (name) => account.forThisSession(() => backend.updateProfile(name)),
     changePassword: (request) => backend.changePassword(request),
-    deleteAccount: () => backend.deleteAccount(),
+
+    async deleteAccount() {
+      const email = account.email()
+      await backend.deleteAccount()
+      if (email) forget(email)
+    },
+
     resendVerificationEmail: (email, kind) => backend.resendVerification(email, kind),
     reacceptPdnConsent: () => backend.reacceptPdnConsent(),
     isSessionPersistent: async () => tokenStore.isAvailable(),

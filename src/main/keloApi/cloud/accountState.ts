@@ -20,8 +20,15 @@ export function createAccountState(settings: Settings) {
     settings.patch({ cloudConsentByAccount: { ...others, [email]: new Date().toISOString() } })
   }
 
+  /** Ends a consent with its account, or whoever registers that address next would have given it. */
+  function dropConsent(of: string): void {
+    const { [of]: _, ...others } = settings.read().cloudConsentByAccount ?? {}
+    settings.patch({ cloudConsentByAccount: others })
+  }
+
   return {
     email: () => email,
+    dropConsent,
     /** When the account agreed on this device. */
     consentTime,
     markLocalConsent,

@@ -60,6 +60,7 @@ export function conversationOperations(db: Connection, now: () => number) {
     `UPDATE agent_conversations SET title = ?, updated_at = ? WHERE id = ? AND ${VISIBLE}`,
   )
   const deleteVisible = db.prepare(`DELETE FROM agent_conversations WHERE id = ? AND ${VISIBLE}`)
+  const deleteOwned = db.prepare('DELETE FROM agent_conversations WHERE account_email = ?')
 
   return {
     /** The most recently changed first. */
@@ -105,6 +106,11 @@ export function conversationOperations(db: Connection, now: () => number) {
 
     deleteAgentConversation(id: string, account: Account = null): void {
       deleteVisible.run(id, account)
+    },
+
+    /** For an account that is no more. */
+    deleteAgentConversationsOf(email: string): void {
+      deleteOwned.run(email)
     },
   }
 }
