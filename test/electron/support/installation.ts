@@ -77,8 +77,14 @@ export function createInstallation(home: string, desktop: NodeJS.ProcessEnv, bac
     },
     /** The output of every main process so far. */
     log: () => log,
-    killAll(): void {
-      for (const main of processes) main.kill('SIGKILL')
+    async killAll(): Promise<void> {
+      const running = processes.filter(
+        ({ exitCode, signalCode }) => exitCode === null && !signalCode,
+      )
+      const exits = running.map((main) => once(main, 'exit'))
+      // With its helpers, which would go on writing into the profile. Playwright gives them a group.
+      for (const { pid } of running) if (pid) process.kill(-pid, 'SIGKILL')
+      await Promise.all(exits)
     },
   }
 }

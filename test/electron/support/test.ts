@@ -39,7 +39,7 @@ export const test = base.extend<Fixtures>({
   async kelo({ home, desktop, backend }, use, testInfo) {
     const kelo = createInstallation(home, desktop.env, backend.url)
     await use(kelo)
-    kelo.killAll()
+    await kelo.killAll()
     if (testInfo.status !== testInfo.expectedStatus) {
       await testInfo.attach('main process log', { body: kelo.log() })
     }
