@@ -26,6 +26,29 @@ test('a question waits with its attachment, and goes out once however often it i
   expect(agent.app.state().agentAsked).toBe(true)
 })
 
+test('a question keeps what it was asked about while the consent is checked and recorded', async () => {
+  const meetings = [aMeeting(), aMeeting({ id: 'm2' })]
+  const agent = await startAgent({
+    ...NO_CONSENT,
+    state: { meetings, route: 'meeting', selectedMeetingId: 'm1' },
+  })
+  const write = lateAnswers(agent.kelo.setCloudConsent)
+  await agent.ask('о первой')
+  agent.confirmConsent()
+  agent.app.actions.openMeeting('m2')
+  await write.answer(0, undefined)
+  await agent.service.answer('да')
+
+  const check = lateAnswers(agent.kelo.getSettings)
+  await agent.ask('о второй')
+  agent.app.actions.go('library')
+  await check.answer(0, someSettings({ cloudConsentAt: '2026-01-01T00:00:00Z' }))
+  expect(agent.service.requests).toMatchObject([
+    { scope: 'meeting', meetingId: 'm1', history: [] },
+    { scope: 'meeting', meetingId: 'm2', history: [{ q: 'о первой' }] },
+  ])
+})
+
 test('a cancel, a failed write and a failed check each end the question unsent', async () => {
   const agent = await startAgent(NO_CONSENT)
   await agent.ask('раз')

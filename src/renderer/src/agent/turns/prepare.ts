@@ -14,8 +14,8 @@ import type { Question } from './turns.ts'
 /** Small enough for any model, for when the service lists none. */
 const UNKNOWN_MODEL_CHAR_BUDGET = 6000
 
-/** What stood on screen when a question passed the consent gate. */
-interface Setting {
+/** What stood on screen when a question was sent, or its consent confirmed. */
+export interface Setting {
   scope: AgentContextScope
   earlier: AgentHistoryTurn[]
   chosenModelId: string | undefined

@@ -12,7 +12,7 @@ import type { AgentDeps } from '../store/agentDeps.ts'
 import type { Conversations } from '../store/conversations.ts'
 import { answerReceivedParams, modelParam, turnStoppedParams } from './analytics.ts'
 import type { Failures } from './failures.ts'
-import { prepareFirstRound, settingOf } from './prepare.ts'
+import { prepareFirstRound, type Setting } from './prepare.ts'
 import {
   applySearchRoundResult,
   buildRoundRequest,
@@ -31,12 +31,11 @@ interface RoundsDeps extends AgentDeps {
 }
 
 /** Carries a turn from the consent gate to its end: a request, its pushes, and maybe a search. */
-export function createRounds({ store, app, actions, turns, conversations, failures }: RoundsDeps) {
+export function createRounds({ store, actions, turns, conversations, failures }: RoundsDeps) {
   const searchMeetings = actions.searchMeetingsForAgent
 
-  async function runAsk(turn: Turn): Promise<void> {
+  async function runAsk(turn: Turn, setting: Setting): Promise<void> {
     actions.markAgentAsked()
-    const setting = settingOf(app.get(), store.get())
     const save = conversations.bindTurn()
     const isCurrent = turns.enter(turn, { phase: 'searching', scope: setting.scope })
     try {
