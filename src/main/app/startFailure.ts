@@ -1,5 +1,5 @@
 import { errorCode, errorMessage } from '../../shared/errors.ts'
-import { createSettings, meetingsDirOf } from '../settings/settings.ts'
+import { createSettings, meetingsDirOf, SettingsUnreadableError } from '../settings/settings.ts'
 import { ArchiveUnreadableError } from '../store/database/connect.ts'
 import type { Translator } from '../texts/translator.ts'
 
@@ -24,6 +24,9 @@ export function explainStartFailure(
     return { title: t('archiveUnreadable'), detail }
   }
   const title = t('startFailed')
+  if (error instanceof SettingsUnreadableError) {
+    return { title, detail: t('settingsUnreadableDetail', { file: error.file }) }
+  }
   if (DISK_FULL.includes(errorCode(error) ?? '')) {
     return { title, detail: t('diskFullDetail', { folder: userDataDir }) }
   }

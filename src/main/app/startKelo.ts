@@ -1,6 +1,6 @@
 import { SYSTEM_LOCALE_ARGUMENT } from '../../shared/channels/index.ts'
 import { createUnsavedRecordings } from '../audio/unsavedRecordings.ts'
-import { createSettings } from '../settings/settings.ts'
+import { createSettings, untilReadable } from '../settings/settings.ts'
 import type { Shell } from '../shell/shell.ts'
 import { displayNameForLanguages, initialUiLocaleForLanguages } from '../texts/systemLanguage.ts'
 import { createTranslator, translate } from '../texts/translator.ts'
@@ -110,6 +110,8 @@ export async function startKelo(shell: Shell, env: Environment, build: BuildSett
     if (!(await shell.lifecycle.claimSingleInstance())) return shell.lifecycle.quit()
     await shell.lifecycle.whenReady()
     shell.program.setName(displayNameForLanguages(shell.machine.preferredLanguages()))
+    // They decide where recordings go, and whether anything is sent.
+    await untilReadable(frame.settings)
     await runWhenReady({ ...frame, env, build, diagnostics })
   } catch (error) {
     failToStart(shell, diagnostics, error)

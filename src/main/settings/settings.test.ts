@@ -1,8 +1,8 @@
 import fs from 'node:fs'
 import path from 'node:path'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { tempDir } from '../../../test/support/tempDir.ts'
-import { createSettings } from './settings.ts'
+import { createSettings, untilReadable } from './settings.ts'
 
 function settingsHolding(text?: string) {
   const folder = tempDir()
@@ -41,15 +41,25 @@ test('unknown keys and wrong values are dropped without costing the rest', () =>
   expect(JSON.parse(stored())).toStrictEqual({ ...kept, analyticsEnabled: false })
 })
 
-test('a file that cannot be read is never overwritten', () => {
+test('a file that cannot be read is neither taken for an empty one nor overwritten', async () => {
   const { settings, stored } = settingsHolding('{"storageDir":"/archive"}')
-  const read = vi.spyOn(fs, 'readFileSync').mockImplementation(() => {
-    throw Object.assign(new Error('locked'), { code: 'EBUSY' })
-  })
+  const lock = () =>
+    vi.spyOn(fs, 'readFileSync').mockImplementation(() => {
+      throw Object.assign(new Error('locked'), { code: 'EBUSY' })
+    })
 
-  expect(settings.read()).toEqual({})
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const read = lock()
+  const waiting = untilReadable(settings)
+  expect(settings.read).toThrow('locked')
   expect(() => settings.patch({ demoOpened: true })).toThrow('locked')
-
   read.mockRestore()
+  await vi.runAllTimersAsync()
+  await waiting
   expect(stored()).toBe('{"storageDir":"/archive"}')
+
+  settings.patch({ analyticsEnabled: false })
+  lock()
+  expect(settings.read()).toEqual({ storageDir: '/archive', analyticsEnabled: false })
 })

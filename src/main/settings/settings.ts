@@ -1,8 +1,9 @@
 import fs from 'node:fs'
 import path from 'node:path'
+import { setTimeout as delay } from 'node:timers/promises'
 import { SHARE_MAIL_CLIENTS, THEME_MODES } from '@kelo/shared-types'
 import { z } from 'zod'
-import { errorCode } from '../../shared/errors.ts'
+import { errorCode, errorMessage } from '../../shared/errors.ts'
 import { writeFileAtomicSync } from '../util/atomicFile.ts'
 
 /** A value of the wrong type is dropped, so that it never costs the other settings. */
@@ -44,9 +45,34 @@ export type PersistedSettings = z.output<typeof settingsSchema>
 
 /** `settings.json`. Both calls are synchronous, so nothing comes between a read and its write. */
 export interface Settings {
-  /** Never fails: what cannot be read counts as absent. */
+  /** Fails only until the file has been read once: what it holds is unknown then, not absent. */
   read(): PersistedSettings
   patch(update: PersistedSettings): void
+}
+
+const READ_ATTEMPTS = 10
+const READ_RETRY_DELAY_MS = 200
+
+export class SettingsUnreadableError extends Error {
+  readonly file: string
+
+  constructor(file: string, cause: unknown) {
+    super(`cannot read the settings: ${errorMessage(cause)}`, { cause })
+    this.file = file
+  }
+}
+
+/** Gives a program that holds the file, such as a virus scanner, a moment to let go of it. */
+export async function untilReadable({ read }: Pick<Settings, 'read'>): Promise<void> {
+  for (let attempt = 1; ; attempt += 1) {
+    try {
+      read()
+      return
+    } catch (error) {
+      if (attempt === READ_ATTEMPTS) throw error
+      await delay(READ_RETRY_DELAY_MS)
+    }
+  }
 }
 
 /** Where the user keeps the recordings. */
@@ -65,27 +91,32 @@ function parseSettings(text: string): PersistedSettings {
 
 export function createSettings(userDataDir: string): Settings {
   const settingsPath = path.join(userDataDir, 'settings.json')
+  /** As last read. Nobody else writes the file, so it still holds while that cannot be read. */
+  let known: PersistedSettings | undefined
 
   function load(): PersistedSettings {
     try {
-      return parseSettings(fs.readFileSync(settingsPath, 'utf8'))
+      known = parseSettings(fs.readFileSync(settingsPath, 'utf8'))
     } catch (error) {
-      if (errorCode(error) === 'ENOENT') return {}
-      throw error
+      if (errorCode(error) !== 'ENOENT') throw new SettingsUnreadableError(settingsPath, error)
+      known = {}
     }
+    return known
   }
 
   return {
     read() {
       try {
         return load()
-      } catch {
-        // Defaults will do for a reader; only `patch` must not build on them.
-        return {}
+      } catch (error) {
+        if (known) return known
+        throw error
       }
     },
     patch(update) {
-      writeFileAtomicSync(settingsPath, JSON.stringify({ ...load(), ...update }, null, 2))
+      const changed = { ...load(), ...update }
+      writeFileAtomicSync(settingsPath, JSON.stringify(changed, null, 2))
+      known = changed
     },
   }
 }

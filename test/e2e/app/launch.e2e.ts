@@ -103,6 +103,21 @@ test('a start that cannot open the index says so and exits', async ({ kelo }) =>
   )
 })
 
+test('a start that cannot read the settings says so, and touches and sends nothing', async ({
+  kelo,
+  backend,
+}) => {
+  const file = path.join(kelo.userData, 'settings.json')
+  fs.mkdirSync(file, { recursive: true })
+
+  const main = kelo.start({ settings: 'first run' })
+
+  expect(await main.exited).toBe(1)
+  expect(main.log()).toContain(`Не удалось запустить Кело: Файл настроек «${file}» не читается`)
+  expect(fs.readdirSync(kelo.userData)).not.toContain('meetings')
+  expect(backend.requests()).toEqual([])
+})
+
 for (const [damage, start] of [
   ['its pages', 4096],
   ['its header', 0],
