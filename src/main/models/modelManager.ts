@@ -35,8 +35,8 @@ function downloading(received = 0, total = 0): ModelPhaseStatus {
   return { state: 'downloading', progress }
 }
 
-function failed(error: unknown): ModelPhaseStatus {
-  return { state: 'error', progress: 0, message: friendlyDownloadError(error) }
+function failed(error: unknown, source: DownloadSource): ModelPhaseStatus {
+  return { state: 'error', progress: 0, message: friendlyDownloadError(error, source) }
 }
 
 /**
@@ -177,7 +177,7 @@ export class ModelManager {
   private failRequired(error: unknown, sink: StatusSink | undefined): void {
     this.autoBlocked = true
     console.error('Kelo: model download failed', error)
-    this.setRequired(failed(error), sink)
+    this.setRequired(failed(error, this.opts.source), sink)
     try {
       this.opts.onFailure?.(downloadFailureReason(error))
     } catch (reportError) {
@@ -202,7 +202,7 @@ export class ModelManager {
     } catch (error) {
       if (signal.aborted) return
       console.error('Kelo: embedding model download failed', error)
-      this.setEmbedding(failed(error), sink)
+      this.setEmbedding(failed(error, this.opts.source), sink)
     }
   }
 

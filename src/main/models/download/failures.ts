@@ -59,8 +59,12 @@ export function downloadFailureReason(error: unknown): ModelDownloadFailureReaso
   return isNetworkError(error) ? 'network' : 'other'
 }
 
+/** For a checkout, which has no download source of its own. */
+const NO_SOURCE = 'Моделей здесь ещё нет. Выполните «npm run models» и попробуйте снова'
+
 /** The text that the user sees; the failure itself goes to the log only. */
-export function friendlyDownloadError(error: unknown): string {
+export function friendlyDownloadError(error: unknown, { base }: { base: string }): string {
+  if (base === '') return NO_SOURCE
   return isNetworkError(error)
     ? 'Нет соединения с интернетом'
     : 'Не удалось скачать. Попробуйте снова'

@@ -2,7 +2,7 @@ import { catalogs } from '../../../../locales/index.ts'
 import { i18n } from '../../i18n/i18n.ts'
 import { messageOf } from './ipcError.ts'
 
-const FAILURES = ['offline', 'download', 'models', 'document'] as const
+const FAILURES = ['noSource', 'offline', 'download', 'models', 'document'] as const
 const NOTE_REFUSALS = ['noteExtensionError', 'noteEncodingError', 'noteTooLargeError'] as const
 
 /** The main process says why a download failed in Russian, whatever the language. */
