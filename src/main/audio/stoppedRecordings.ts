@@ -59,6 +59,21 @@ export function createStoppedRecordings(folder: string) {
     }
   }
 
+  function write(stem: string, record: StopRecord): void {
+    fs.mkdirSync(folder, { recursive: true, mode: PRIVATE_FOLDER_MODE })
+    const options = { mode: PRIVATE_FILE_MODE }
+    writeFileAtomicSync(fileOf(stem, RECORD), JSON.stringify(record), options)
+  }
+
+  function recordOf(stem: string): StopRecord | undefined {
+    try {
+      return storedRecordSchema.parse(JSON.parse(fs.readFileSync(fileOf(stem, RECORD), 'utf8')))
+    } catch {
+      // A full disk may have kept it from being written.
+      return underWay.get(stem)
+    }
+  }
+
   /** The mark goes last: without it, a file that is left over would look wanted. */
   function removeFiles(stem: string, names: string[] = []): void {
     const audio = names.filter((name) => name !== stem + RELEASED)
@@ -74,18 +89,23 @@ export function createStoppedRecordings(folder: string) {
     accept(wavPath: string, record: StopRecord): void {
       const stem = stemOf(wavPath)
       underWay.set(stem, record)
-      fs.mkdirSync(folder, { recursive: true, mode: PRIVATE_FOLDER_MODE })
-      const options = { mode: PRIVATE_FILE_MODE }
-      writeFileAtomicSync(fileOf(stem, RECORD), JSON.stringify(record), options)
+      write(stem, record)
     },
 
-    recordOf(wavPath: string): StopRecord | undefined {
-      const stem = stemOf(wavPath)
-      try {
-        return storedRecordSchema.parse(JSON.parse(fs.readFileSync(fileOf(stem, RECORD), 'utf8')))
-      } catch {
-        // A full disk may have kept it from being written.
-        return underWay.get(stem)
+    recordOf: (wavPath: string) => recordOf(stemOf(wavPath)),
+
+    /** The project has been renamed, or deleted in favour of the other one. */
+    moveToProject(from: string, to: string): void {
+      for (const stem of new Set([...underWay.keys(), ...filesByStem().keys()])) {
+        const record = recordOf(stem)
+        if (record?.project !== from) continue
+        const moved = { ...record, project: to }
+        if (underWay.has(stem)) underWay.set(stem, moved)
+        try {
+          write(stem, moved)
+        } catch (error) {
+          logFailure(error)
+        }
       }
     },
 

@@ -128,7 +128,7 @@ test('a tick changes the status line and the tooltip, and neither builds nor rea
 })
 
 test('picks show at once and follow the window; only the project outlives a recording', async () => {
-  const { report, click, open, api, asked } = await setUp()
+  const { report, click, open, api, asked, callPage } = await setUp()
   const picks = ({ menu }: { menu: string[] }) => menu.slice(-8, -6).join(', ')
 
   const live = { project: 'Sales', participantCount: 7 }
@@ -143,7 +143,12 @@ test('picks show at once and follow the window; only the project outlives a reco
     ['kelo:trayUpdateParticipantCount', 4],
   ])
 
+  // "Ops" is deleted while the menu is open.
   api.listProjects.mockResolvedValue(['Sales'])
+  await click('Начать запись')
+  expect(callPage.mock.lastCall?.[1]).toMatchObject({ project: 'Без проекта' })
+  await click('Проект', 'Ops')
+  expect(asked.at(-1)).toEqual(['kelo:trayUpdateProject', 'Без проекта'])
   expect(picks(await open())).toBe('Проект: Без проекта, Участники: Авто')
 })
 

@@ -50,13 +50,28 @@ export function createTray(deps: TrayDeps) {
   let status: RecordingStatus | null = null
   let options: TrayRecordingOptions = { project: DEFAULT_PROJECT_NAME, participantCount: null }
 
+  const listProjects = async () => [
+    ...new Set([
+      DEFAULT_PROJECT_NAME,
+      ...(await api.listProjects().catch(withoutList('projects'))),
+    ]),
+  ]
+
+  /** The menu may have been open while the project was renamed or deleted. */
+  const existing = async (project: string) =>
+    (await listProjects()).includes(project) ? project : DEFAULT_PROJECT_NAME
+
   const commands: TrayCommands = {
-    start: () => actions.startRecordingFromTray(options),
+    async start() {
+      const project = await existing(options.project)
+      void actions.startRecordingFromTray({ ...options, project })
+    },
     cancel: actions.cancelFromTray,
     pause: () => window.sendRecordingCommand('pause'),
     resume: () => window.sendRecordingCommand('resume'),
     stop: () => window.sendRecordingCommand('stop'),
-    pickProject(project) {
+    async pickProject(picked) {
+      const project = await existing(picked)
       options = { ...options, project }
       window.push('kelo:trayUpdateProject', project)
       void rebuildTrayMenu()
@@ -84,13 +99,12 @@ export function createTray(deps: TrayDeps) {
 
   async function rebuildTrayMenu(): Promise<void> {
     const isCurrent = rebuilds.next()
-    const [meetings, names] = await Promise.all([
+    const [meetings, projects] = await Promise.all([
       deps.newestTitles(MAX_RECENT_MEETINGS).catch(withoutList('recent meetings')),
-      api.listProjects().catch(withoutList('projects')),
+      listProjects(),
     ])
     if (!isCurrent()) return
 
-    const projects = [...new Set([DEFAULT_PROJECT_NAME, ...names])]
     if (!projects.includes(options.project)) options = { ...options, project: DEFAULT_PROJECT_NAME }
     icon.setMenu(buildTrayMenuSpec({ status, options, projects, meetings }, commands, translator.t))
   }

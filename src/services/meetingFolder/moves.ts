@@ -118,7 +118,7 @@ export function createMoves({ db, layout, writes, audio }: StoreParts) {
     },
 
     /** Renames the project and all its meetings in one commit, and waits for their folders. */
-    async moveProject(oldName: string, newName: string): Promise<void> {
+    async moveProject(oldName: string, newName: string, onRenamed: () => void): Promise<void> {
       const moved = db.transact(() => {
         const members = db.meetingIdsOf(oldName)
         members.forEach(layout.pinFolder)
@@ -128,6 +128,7 @@ export function createMoves({ db, layout, writes, audio }: StoreParts) {
         db.dueWrites.addProject(newName)
         return members
       })
+      onRenamed()
       for (const id of moved) await moveInTurn(id)
       await Promise.all(moved.map((id) => writes.meetingQueue.idle(id)))
     },

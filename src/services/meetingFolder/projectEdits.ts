@@ -2,6 +2,7 @@ import fs from 'node:fs'
 import path from 'node:path'
 import { isMonthFolderName, projectNameExists } from '../../main/store/files/paths.ts'
 import { removeTempFiles } from '../../main/util/atomicFile.ts'
+import { createListeners } from '../../shared/listeners.ts'
 import { DEFAULT_PROJECT_NAME } from '../../shared/meetings/projects.ts'
 import type { Deletion } from './deletion.ts'
 import { removeFolderIfEmpty } from './disk.ts'
@@ -11,6 +12,8 @@ import type { StoreParts } from './storeParts.ts'
 
 /** Each edit returns the refreshed list of projects. A refusal's message is its code. */
 export function projectEdits({ db, layout, writes }: StoreParts, moves: Moves, deletion: Deletion) {
+  const projectGone = createListeners<[name: string, successor: string]>()
+
   /** Hands the folder of a former project to one that shares it, or takes Kelo's part out of it. */
   function vacateFolder(project: string, failure: string, after?: Promise<void>): Promise<void> {
     const folder = layout.projectDir(project)
@@ -33,6 +36,9 @@ export function projectEdits({ db, layout, writes }: StoreParts, moves: Moves, d
   }
 
   return {
+    /** For work under way that will end in a meeting of a project. It must not bring that back. */
+    onProjectGone: projectGone.add,
+
     /** Finishes what earlier runs left undone. Call it once their moves and removals are queued. */
     settleInterruptedIndexWrites(): void {
       for (const { project, task } of db.dueWrites.projects()) {
@@ -58,7 +64,7 @@ export function projectEdits({ db, layout, writes }: StoreParts, moves: Moves, d
       if (newName === '' || newName === DEFAULT_PROJECT_NAME) throw new Error('PROJECT_INVALID')
       if (projectNameExists(others, newName)) throw new Error('PROJECT_EXISTS')
 
-      await moves.moveProject(oldName, newName)
+      await moves.moveProject(oldName, newName, () => projectGone.emit(oldName, newName))
       await writes.enqueueIndexWrite(newName)
       // A meeting that has just left the project still has an index write of it to queue.
       await writes.meetingQueue.idle()
@@ -69,6 +75,7 @@ export function projectEdits({ db, layout, writes }: StoreParts, moves: Moves, d
     /** Deletes the project's meetings with their files. This cannot be undone. */
     async deleteProject(name: string): Promise<string[]> {
       if (name === DEFAULT_PROJECT_NAME) throw new Error('PROJECT_PROTECTED')
+      projectGone.emit(name, DEFAULT_PROJECT_NAME)
 
       // Every meeting's, since one may be on its way into this project's folder or out of it.
       await writes.meetingQueue.idle()
@@ -82,6 +89,7 @@ export function projectEdits({ db, layout, writes }: StoreParts, moves: Moves, d
         db.deleteProject(name)
         db.dueWrites.addProject(name, 'vacate')
       })
+      projectGone.emit(name, DEFAULT_PROJECT_NAME)
       await vacateFolder(name, `Kelo store: failed to remove project folder "${name}"`)
       return db.listProjects()
     },

@@ -38,6 +38,8 @@ interface MediaImportDeps {
 interface DecodedImport extends ImportMediaRequest {
   wavPath: string
   endedEarly: boolean
+  /** Where the meeting goes, whatever has become of `project` since. */
+  currentProject(): string
   /** The event that the user picked, if any. */
   event: CachedEvent | null
 }
@@ -71,10 +73,11 @@ export function mediaImportMembers(deps: MediaImportDeps) {
   }
 
   async function storeAudioOnly(media: DecodedImport): Promise<Meeting> {
-    const { wavPath, title, project } = media
+    const { wavPath, title } = media
+    const fields = { title, project: media.currentProject(), elapsedSec: 0 }
     const start = new Date(media.startedAtMs)
     try {
-      const meeting = buildAudioOnlyMeeting(wavPath, { title, project, elapsedSec: 0 }, start)
+      const meeting = buildAudioOnlyMeeting(wavPath, fields, start)
       await addAudioOnlyMeeting(store, { ...meeting, startedAtUtc: start.toISOString() }, wavPath)
       await link(meeting, media)
       return store.setDiarizationStatus(meeting.id, 'none')
@@ -92,7 +95,12 @@ export function mediaImportMembers(deps: MediaImportDeps) {
       const meeting = await jobs.recognizer().transcribe(wavPath, fields, startedAtMs, jobId)
       run.armDiarRunExpiry(meeting.id)
 
-      store.add({ ...meeting, startedAtUtc: new Date(startedAtMs).toISOString(), participantCount })
+      store.add({
+        ...meeting,
+        project: media.currentProject(),
+        startedAtUtc: new Date(startedAtMs).toISOString(),
+        participantCount,
+      })
       await link(meeting, media)
       await store
         .attachAudio(meeting.id, wavPath)
@@ -118,11 +126,20 @@ export function mediaImportMembers(deps: MediaImportDeps) {
 
     async importMedia(request) {
       const event = calendarLinks.resolveLinkEvent(request.linkEventRef)
-      const media = { ...request, event, ...(await decode(request)) }
-      const meeting = await (request.transcribe ? storeTranscribed(media) : storeAudioOnly(media))
-      const splitJobId = request.transcribe ? request.jobId : undefined
-      deps.onMeetingStored({ ...meeting, splitJobId })
-      return media.endedEarly ? { ...meeting, endedEarly: true } : meeting
+      let { project } = request
+      const unfollow = store.onProjectGone((name, successor) => {
+        if (name === project) project = successor
+      })
+      const currentProject = () => project
+      try {
+        const media = { ...request, event, currentProject, ...(await decode(request)) }
+        const meeting = await (request.transcribe ? storeTranscribed(media) : storeAudioOnly(media))
+        const splitJobId = request.transcribe ? request.jobId : undefined
+        deps.onMeetingStored({ ...meeting, splitJobId })
+        return media.endedEarly ? { ...meeting, endedEarly: true } : meeting
+      } finally {
+        unfollow()
+      }
     },
 
     cancelImport: async (jobId) => jobs.cancelJob(jobId),

@@ -73,6 +73,7 @@ function stopOf(wavPath: string, record: StopRecord): Stop {
 export function createStops(deps: StopsDeps) {
   const { store, calendarLinks, stopped, session, rescue } = deps
   const unclaimed = new Map<string, NodeJS.Timeout>()
+  store.onProjectGone(stopped.moveToProject)
 
   /** Adds what only the stop knows to a meeting that was built from its audio. */
   function withStopDetails(meeting: Meeting, stop: Stop): Meeting {
@@ -80,6 +81,8 @@ export function createStops(deps: StopsDeps) {
       ...meeting,
       startedAtUtc: new Date(stop.startMs).toISOString(),
       notes: ingestNotes(stop.notes, randomUUID),
+      // It may have been renamed or deleted since the stop.
+      project: projectOf(stopped.recordOf(stop.wavPath) ?? stop),
       participantCount: stop.participantCount,
     }
   }
@@ -179,8 +182,9 @@ export function createStops(deps: StopsDeps) {
       clearTimeout(unclaimed.get(wavPath))
       unclaimed.delete(wavPath)
 
-      const { meetingId, stopMs } = stopped.recordOf(wavPath) ?? newStopRecord()
-      const record = { ...newStopRecord({ ...request, transcribe }), meetingId, stopMs }
+      const known = stopped.recordOf(wavPath) ?? newStopRecord()
+      const { meetingId, stopMs, project = request.project } = known
+      const record = { ...newStopRecord({ ...request, transcribe }), meetingId, stopMs, project }
       try {
         stopped.accept(wavPath, record)
       } catch (error) {

@@ -111,6 +111,13 @@ test('a running recording does not bring back a project that was renamed or dele
   const { kelo, actions, state, store } = await withMeetings()
   store.set({ recording: { ...state().recording, phase: 'paused', project: 'Клиент' } })
 
+  kelo.renameProject.mockRejectedValueOnce(new Error('PROJECT_EXISTS'))
+  const refused = expect(actions.renameProject('Клиент', 'Архив')).rejects.toThrow()
+  // It may stop while the folders are still moving.
+  expect(state().recording.project).toBe('Архив')
+  await refused
+  expect(state().recording.project).toBe('Клиент')
+
   kelo.renameProject.mockResolvedValue(['Партнёр'])
   await actions.renameProject('Клиент', 'Партнёр')
   expect(state().recording.project).toBe('Партнёр')

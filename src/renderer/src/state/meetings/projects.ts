@@ -20,6 +20,14 @@ export function createProjects({ store, kelo }: Pick<ModuleDeps, 'store' | 'kelo
     store.set({ defaultProject })
   }
 
+  /** Saved under the old name, a running recording would bring that project back. */
+  function moveRecording(from: string, to: string): boolean {
+    const { recording } = store.get()
+    const moves = isCapturing(recording.phase) && recording.project === from
+    if (moves) store.set({ recording: { ...recording, project: to } })
+    return moves
+  }
+
   /** The request makes the project `name` its `successor` or, without one, deletes its meetings. */
   async function follow(name: string, successor: string | null, request: Promise<string[]>) {
     const isMember = (meeting: Meeting) => projectOf(meeting) === name
@@ -29,9 +37,14 @@ export function createProjects({ store, kelo }: Pick<ModuleDeps, 'store' | 'kelo
         .meetings.filter(isMember)
         .map(({ id }) => id),
     )
-    const projectsExtra = await request
-    const { defaultProject, projectFilter, recording } = store.get()
     const project = successor ?? DEFAULT_PROJECT_NAME
+    // At once, since the recording may stop while the project's folders are still moving.
+    const hasMoved = moveRecording(name, project)
+    const projectsExtra = await request.catch((error) => {
+      if (hasMoved) moveRecording(project, name)
+      throw error
+    })
+    const { defaultProject, projectFilter } = store.get()
     // One that was saved into the project meanwhile has stayed there.
     const meetings = store.get().meetings.flatMap((meeting) => {
       if (!members.has(meeting.id) || !isMember(meeting)) return [meeting]
@@ -41,10 +54,7 @@ export function createProjects({ store, kelo }: Pick<ModuleDeps, 'store' | 'kelo
       store.set({ meetings, projectsExtra, renamedProject: { name, successor } })
       if (projectFilter === name) store.set({ projectFilter: successor })
       setDefaultProject(defaultProject === name ? project : defaultProject)
-      // Saved under the old name, a running recording would bring that project back.
-      if (isCapturing(recording.phase) && recording.project === name) {
-        store.set({ recording: { ...recording, project } })
-      }
+      moveRecording(name, project)
     })
   }
 

@@ -1,0 +1,58 @@
+import { expect, test, vi } from 'vitest'
+import {
+  PROJECT,
+  type TestFacade,
+  testInstallation,
+} from '../../../../test/support/facade/testFacade.ts'
+import { DEFAULT_PROJECT_NAME } from '../../../shared/meetings/projects.ts'
+
+const BEGINNINGS: [string, (app: TestFacade) => Promise<unknown>][] = [
+  ['a stop', ({ api, aStop }) => api.transcribe(aStop())],
+  ['an import', ({ api, anImport }) => api.importMedia(anImport())],
+]
+
+/** Recognition has begun, under `PROJECT`, and lasts until `release`. */
+async function beginJob(begin: (app: TestFacade) => Promise<unknown>) {
+  const installation = testInstallation()
+  const app = installation.launch()
+  const release = app.workers.hold('asrWorker')
+  app.workers.hold('diarWorker')
+  await app.api.createProject(PROJECT)
+  const job = Promise.allSettled([begin(app)])
+  await vi.waitUntil(() => app.workers.sent('transcribe').length > 0, { timeout: 30_000 })
+  return { ...app, job, release, launch: installation.launch }
+}
+
+test.each(BEGINNINGS)('%s goes where its project has gone since', async (_, begin) => {
+  const { api, job, release } = await beginJob(begin)
+
+  await api.renameProject(PROJECT, 'Бета')
+  await api.createProject(PROJECT)
+  await api.renameProject('Бета', 'Гамма')
+  release()
+
+  await job
+  expect(await api.listMeetings()).toMatchObject([{ project: 'Гамма' }])
+})
+
+test.each(BEGINNINGS)('%s does not bring a deleted project back', async (_, begin) => {
+  const { api, job, release } = await beginJob(begin)
+
+  await api.deleteProject(PROJECT)
+  release()
+
+  await job
+  expect(await api.listMeetings()).toHaveLength(1)
+  expect(await api.listProjects()).toEqual([DEFAULT_PROJECT_NAME])
+})
+
+test('a stop that only the next start finishes knows of a rename, too', async () => {
+  const { api, kelo, job, launch } = await beginJob(({ api, aStop }) => api.transcribe(aStop()))
+  await api.renameProject(PROJECT, 'Бета')
+  await kelo.close()
+  await job
+
+  const next = launch()
+  await next.kelo.leftoversSettled
+  expect(await next.api.listMeetings()).toMatchObject([{ project: 'Бета' }])
+})
