@@ -2,7 +2,7 @@ import { type ComponentProps, type ReactNode, useId } from 'react'
 import { useTranslation } from 'react-i18next'
 import { fieldErrorText } from '../../i18n/fieldErrorText.ts'
 import { isInvalid, type TextField } from './formState.ts'
-import { reveal } from './reveal.ts'
+import { revealField } from './reveal.ts'
 import type { SignInControls } from './useSignInForm.ts'
 
 interface CredentialFieldProps
@@ -36,7 +36,7 @@ export function CredentialField(props: CredentialFieldProps) {
         onChange={(event) => dispatch({ type: 'typed', field, value: event.target.value })}
       />
       {error && (
-        <p ref={reveal} id={`${id}-error`} className="set-hint set-hint--error" role="alert">
+        <p ref={revealField} id={`${id}-error`} className="set-hint set-hint--error" role="alert">
           {fieldErrorText(error)}
         </p>
       )}
