@@ -18,6 +18,32 @@ function room(name, from, allowed) {
   }
 }
 
+/** The page's folders from the ground up. Each may import those before it. */
+const FLOORS = [
+  'i18n',
+  'lib',
+  'audio',
+  'kelo\\.ts',
+  'playback',
+  'state',
+  'components',
+  'agent',
+  'announcements',
+  'guidance',
+  'screens',
+  'shell',
+]
+
+function floor(name, index) {
+  const above = ['App\\.tsx', 'main\\.tsx', ...FLOORS.slice(index + 1)]
+  return {
+    name: `floor-of-${name.replace('\\', '')}`,
+    severity: 'error',
+    from: { path: `^src/renderer/src/${name}(/|$)`, pathNot: TESTS },
+    to: { path: `^src/renderer/src/(${above.join('|')})(/|$)` },
+  }
+}
+
 export default {
   forbidden: [
     { name: 'no-cycles', severity: 'error', from: {}, to: { circular: true } },
@@ -41,6 +67,7 @@ export default {
       'src/locales/',
       'src/services/mock/',
     ]),
+    ...FLOORS.map(floor),
     {
       name: 'only-entries-wire-the-app',
       severity: 'error',

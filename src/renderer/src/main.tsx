@@ -2,7 +2,7 @@ import { StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { App } from './App.tsx'
 import { TooltipLayer } from './components/tooltip/TooltipLayer.tsx'
-import { startLanguage } from './i18n/language.ts'
+import { startLanguage } from './lib/browser/language.ts'
 import './styles/index.css'
 
 startLanguage(window.keloLocale)

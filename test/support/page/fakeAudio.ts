@@ -1,4 +1,4 @@
-import type { PlaybackAudio } from '../../../src/renderer/src/lib/playback/session.ts'
+import type { PlaybackAudio } from '../../../src/renderer/src/playback/session.ts'
 
 type Reading = Partial<
   Pick<FakeAudio, 'currentTime' | 'duration' | 'readyState' | 'ended' | 'seeking'>

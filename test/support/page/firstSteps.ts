@@ -1,5 +1,5 @@
 import type { AppSettings, Meeting } from '@kelo/shared-types'
-import { playback } from '../../../src/renderer/src/lib/playback/playback.ts'
+import { playback } from '../../../src/renderer/src/playback/playback.ts'
 import { buildDemoMeeting, DEMO_MEETING_ID } from '../../../src/shared/demo/demoMeeting.ts'
 import { someSettings } from '../builders.ts'
 import { pageAudio } from './fakePage.ts'

@@ -1,9 +1,9 @@
 import { useMemo, useSyncExternalStore } from 'react'
 import { subscribeModals, userModalCount } from '../components/overlay/modalStack.ts'
-import { gateOf } from '../shell/gate.ts'
 import type { State } from '../state/appStore.ts'
 import { isCapturing } from '../state/recordingState.ts'
 import { useAppState } from '../state/useApp.ts'
+import { gateOf } from '../state/window/gate.ts'
 import type { Surroundings } from './lifecycle.ts'
 
 function isBusy(state: State): boolean {

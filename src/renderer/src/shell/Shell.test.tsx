@@ -4,11 +4,11 @@ import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { aMeeting, anAccount } from '../../../../test/support/builders.ts'
 import { pageAudio, push } from '../../../../test/support/page/fakePage.ts'
 import { renderWithApp, settle } from '../../../../test/support/page/startApp.tsx'
-import { playback } from '../lib/playback/playback.ts'
+import { playback } from '../playback/playback.ts'
 import type { StoredState } from '../state/appState.ts'
 import { idleRecording, type RecordingPhase } from '../state/recordingState.ts'
+import { layoutOf } from '../state/window/layout.ts'
 import * as fileDrop from './fileDrop.tsx'
-import { layoutOf } from './layout.ts'
 import { Shell } from './Shell.tsx'
 
 const root = () => document.querySelector<HTMLElement>('.app') ?? expect.unreachable()

@@ -4,7 +4,7 @@ import { Onboarding } from '../screens/onboarding/Onboarding.tsx'
 import { Login } from '../screens/signIn/Login.tsx'
 import { VerifyEmailScreen } from '../screens/verifyEmail/VerifyEmailScreen.tsx'
 import { useAppState } from '../state/useApp.ts'
-import { type Gate, gateOf } from './gate.ts'
+import { type Gate, gateOf } from '../state/window/gate.ts'
 import { MainLayout } from './MainLayout.tsx'
 import './shell.css'
 

@@ -1,7 +1,7 @@
 import { useSyncExternalStore } from 'react'
 import { onWindow } from '../lib/teardown.ts'
 import { useAppState } from '../state/useApp.ts'
-import { layoutOf } from './layout.ts'
+import { layoutOf } from '../state/window/layout.ts'
 
 const subscribeToResize = (listener: () => void) => onWindow('resize', listener)
 

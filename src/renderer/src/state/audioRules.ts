@@ -1,9 +1,9 @@
 import { pauseTicking, resumeTicking } from '../audio/recordingClock.ts'
-import type { PlaybackController } from '../lib/playback/controller.ts'
 import { teardownOf } from '../lib/teardown.ts'
-import { gateOf } from '../shell/gate.ts'
+import type { PlaybackController } from '../playback/controller.ts'
 import type { ModuleDeps } from './moduleDeps.ts'
 import { isCapturing, type RecordingPhase } from './recordingState.ts'
+import { gateOf } from './window/gate.ts'
 
 interface AudioRulesDeps extends Pick<ModuleDeps, 'store'> {
   playback: PlaybackController

@@ -7,7 +7,7 @@ import {
   lineBreakUsesMeta,
   setRecordingNotes,
   useRecordingNotes,
-} from '../../lib/meetings/recordingNotes.ts'
+} from '../../state/recording/recordingNotes.ts'
 import { NotesBudget } from './NotesBudget.tsx'
 import { NoteTime } from './NoteTime.tsx'
 import { NoteTypeChip } from './NoteTypeChip.tsx'

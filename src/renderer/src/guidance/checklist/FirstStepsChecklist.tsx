@@ -1,8 +1,8 @@
 import { Icon, type IconName } from '@kelo/ui'
 import { type MouseEvent, type ReactNode, useId, useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { AnchoredPopover } from '../../components/overlay/AnchoredPopover.tsx'
 import { tip } from '../../components/tooltip/tip.ts'
-import { AnchoredPopover } from '../../screens/calendar/popovers/AnchoredPopover.tsx'
 import { allFirstStepsDone, firstStepsOpen } from '../../state/firstSteps/items.ts'
 import {
   COMPLETION_LINKS,

@@ -8,7 +8,7 @@ import {
 } from '../../../../../test/support/page/firstSteps.ts'
 import { renderWithApp } from '../../../../../test/support/page/startApp.tsx'
 import { DEMO_MEETING_ID } from '../../../../shared/demo/demoMeeting.ts'
-import { playback } from '../../lib/playback/playback.ts'
+import { playback } from '../../playback/playback.ts'
 import { idleRecording } from '../../state/recordingState.ts'
 import { NarrationGuide } from './NarrationGuide.tsx'
 

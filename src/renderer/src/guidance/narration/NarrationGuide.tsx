@@ -1,6 +1,6 @@
 import { memo, useEffect, useState } from 'react'
 import type { NarrationRingTarget } from '../../../../shared/demo/narration.ts'
-import { playback, usePlaybackSession } from '../../lib/playback/playback.ts'
+import { playback, usePlaybackSession } from '../../playback/playback.ts'
 import { firstStepsOpen } from '../../state/firstSteps/items.ts'
 import { useAppActions, useAppState, useGetAppState } from '../../state/useApp.ts'
 import { NarrationRing } from './NarrationRing.tsx'

@@ -1,10 +1,10 @@
 import { type AnalyticsNarrationParagraph, NARRATION_PARAGRAPHS } from '@kelo/validation'
 import { DEMO_MEETING_ID } from '../../../../shared/demo/demoMeeting.ts'
 import { DEMO_NARRATION_CUES } from '../../../../shared/demo/narration.ts'
-import type { PlaybackController } from '../../lib/playback/controller.ts'
 import { teardownOf } from '../../lib/teardown.ts'
-import type { Track } from '../../lib/track.ts'
+import type { PlaybackController } from '../../playback/controller.ts'
 import type { ChainKey } from '../../state/firstSteps/sequences.ts'
+import type { Track } from '../../state/track.ts'
 import { cueIndexAt } from './cues.ts'
 
 type NarrationPlaybackSource = Pick<

@@ -7,7 +7,7 @@ import { press } from '../../../../../test/support/page/controls.ts'
 import { pageAudio } from '../../../../../test/support/page/fakePage.ts'
 import { type AppSetup, renderWithApp, settle } from '../../../../../test/support/page/startApp.tsx'
 import { DEMO_MEETING_ID } from '../../../../shared/demo/demoMeeting.ts'
-import { playback } from '../../lib/playback/playback.ts'
+import { playback } from '../../playback/playback.ts'
 import { MeetingDetail } from './MeetingDetail.tsx'
 
 /** Unsaved edits are kept by meeting for the whole run, so each test has meetings of its own. */

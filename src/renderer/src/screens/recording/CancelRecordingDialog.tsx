@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next'
 import { QuestionDialog } from '../../components/modal/QuestionDialog.tsx'
-import { useHasRecordingNotes } from '../../lib/meetings/recordingNotes.ts'
+import { useHasRecordingNotes } from '../../state/recording/recordingNotes.ts'
 import { useAppActions } from '../../state/useApp.ts'
 
 /** The recording goes on behind the question. */

@@ -5,7 +5,7 @@ import { aMeeting } from '../../../../../test/support/builders.ts'
 import { button } from '../../../../../test/support/page/controls.ts'
 import { pageAudio, push } from '../../../../../test/support/page/fakePage.ts'
 import { renderWithApp, settle } from '../../../../../test/support/page/startApp.tsx'
-import { playback } from '../../lib/playback/playback.ts'
+import { playback } from '../../playback/playback.ts'
 import { idleRecording } from '../../state/recordingState.ts'
 import { Sidebar } from './Sidebar.tsx'
 

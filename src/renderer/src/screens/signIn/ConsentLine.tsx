@@ -2,7 +2,7 @@ import { PROD_WEB_BASE_URL } from '@kelo/shared-types'
 import { Checkbox } from '@kelo/ui'
 import { useId } from 'react'
 import { useTranslation } from 'react-i18next'
-import { openExternal } from '../../lib/browser/openExternal.ts'
+import { openExternal } from '../../state/window/openExternal.ts'
 
 interface ConsentLineProps {
   given: boolean

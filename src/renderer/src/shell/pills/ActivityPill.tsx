@@ -1,4 +1,4 @@
-import { usePlaybackSession } from '../../lib/playback/playback.ts'
+import { usePlaybackSession } from '../../playback/playback.ts'
 import type { State } from '../../state/appStore.ts'
 import { isCapturing } from '../../state/recordingState.ts'
 import { useAppActions, useAppState } from '../../state/useApp.ts'

@@ -3,7 +3,7 @@ import type { AnalyticsEventParams } from '@kelo/validation'
 import { useTranslation } from 'react-i18next'
 import { tipLabel } from '../../components/tooltip/tip.ts'
 import { formatPosition } from '../../lib/formatClock.ts'
-import { playback, usePlaybackSecond, usePlaybackSession } from '../../lib/playback/playback.ts'
+import { playback, usePlaybackSecond, usePlaybackSession } from '../../playback/playback.ts'
 import { findMeeting } from '../../state/meetings/meetingList.ts'
 import { useAppActions, useAppState } from '../../state/useApp.ts'
 

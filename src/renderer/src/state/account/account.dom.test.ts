@@ -5,7 +5,7 @@ import { pageObjects, push } from '../../../../../test/support/page/fakePage.ts'
 import { lateAnswers } from '../../../../../test/support/page/lateAnswers.ts'
 import { startRecordingApp } from '../../../../../test/support/page/recordingApp.ts'
 import { settle, startApp } from '../../../../../test/support/page/startApp.tsx'
-import { gateOf } from '../../shell/gate.ts'
+import { gateOf } from '../window/gate.ts'
 
 type App = Awaited<ReturnType<typeof startApp>>
 

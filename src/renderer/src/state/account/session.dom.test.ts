@@ -3,7 +3,7 @@ import { anAccount, someSettings } from '../../../../../test/support/builders.ts
 import { pageObjects, push } from '../../../../../test/support/page/fakePage.ts'
 import { lateAnswers } from '../../../../../test/support/page/lateAnswers.ts'
 import { startApp } from '../../../../../test/support/page/startApp.tsx'
-import { gateOf } from '../../shell/gate.ts'
+import { gateOf } from '../window/gate.ts'
 
 type App = Awaited<ReturnType<typeof startApp>>
 

@@ -1,7 +1,7 @@
 import { DEMO_MEETING_ID } from '../../../../shared/demo/demoMeeting.ts'
 import { logFailure } from '../../lib/errors/logFailure.ts'
-import type { PlaybackController } from '../../lib/playback/controller.ts'
 import { teardownOf } from '../../lib/teardown.ts'
+import type { PlaybackController } from '../../playback/controller.ts'
 import type { ModuleDeps } from '../moduleDeps.ts'
 import { allFirstStepsDone, hasOwnMeeting, ITEM_FLAG } from './items.ts'
 import type { FirstStepKey } from './sequences.ts'

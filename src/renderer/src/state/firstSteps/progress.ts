@@ -1,6 +1,6 @@
 import { DEMO_MEETING_ID } from '../../../../shared/demo/demoMeeting.ts'
-import type { PlaybackController } from '../../lib/playback/controller.ts'
 import { teardownOf } from '../../lib/teardown.ts'
+import type { PlaybackController } from '../../playback/controller.ts'
 import type { State } from '../appStore.ts'
 import type { ModuleDeps } from '../moduleDeps.ts'
 import { isCapturing } from '../recordingState.ts'

@@ -1,5 +1,5 @@
 import { logAndRethrow, logFailure } from '../../lib/errors/logFailure.ts'
-import type { PlaybackController } from '../../lib/playback/controller.ts'
+import type { PlaybackController } from '../../playback/controller.ts'
 import type { ModuleDeps } from '../moduleDeps.ts'
 import type { MeetingList } from './meetingList.ts'
 

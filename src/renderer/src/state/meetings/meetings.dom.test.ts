@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { aMeeting } from '../../../../../test/support/builders.ts'
 import { lateAnswers } from '../../../../../test/support/page/lateAnswers.ts'
 import { settle, startApp } from '../../../../../test/support/page/startApp.tsx'
-import { playback } from '../../lib/playback/playback.ts'
+import { playback } from '../../playback/playback.ts'
 import { readStoredDefaultProject } from '../preferences.ts'
 
 const note = (id: string) => ({ id, text: id })

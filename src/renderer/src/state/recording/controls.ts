@@ -2,10 +2,10 @@ import { durationBucket } from '@kelo/validation'
 import { getElapsedSec, resetElapsedSec } from '../../audio/recordingClock.ts'
 import { clampParticipants } from '../../lib/clamp.ts'
 import { logFailure } from '../../lib/errors/logFailure.ts'
-import { resetRecordingNotes } from '../../lib/meetings/recordingNotes.ts'
 import type { ModuleDeps } from '../moduleDeps.ts'
 import { idleRecording, type RecordingState } from '../recordingState.ts'
 import { resolveOriginRoute } from './origin.ts'
+import { resetRecordingNotes } from './recordingNotes.ts'
 import type { RecordingStart } from './start.ts'
 
 interface ControlsDeps extends ModuleDeps {

@@ -4,7 +4,7 @@ import { describe, expect, test, vi } from 'vitest'
 import { pageObjects, push } from '../../../../../test/support/page/fakePage.ts'
 import { startRecordingApp } from '../../../../../test/support/page/recordingApp.ts'
 import { settle } from '../../../../../test/support/page/startApp.tsx'
-import { playback } from '../../lib/playback/playback.ts'
+import { playback } from '../../playback/playback.ts'
 import { allJobs } from '../jobs/slots.ts'
 
 type MeetingSound = 'granted' | 'denied' | 'unknown'

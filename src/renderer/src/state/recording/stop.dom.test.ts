@@ -6,7 +6,7 @@ import { startRecordingApp } from '../../../../../test/support/page/recordingApp
 import { settle } from '../../../../../test/support/page/startApp.tsx'
 import { HOST_GONE } from '../../../../shared/browserHost/protocol.ts'
 import { getElapsedSec } from '../../audio/recordingClock.ts'
-import { setRecordingNotes, takeAllForStop } from '../../lib/meetings/recordingNotes.ts'
+import { setRecordingNotes, takeAllForStop } from './recordingNotes.ts'
 
 const MEETING = aMeeting({ hasAudio: true })
 const NOTE = { id: 'n', text: 'бюджет', atSec: 4, type: 'task' } as const

@@ -2,12 +2,12 @@ import type { Meeting } from '@kelo/shared-types'
 import { DEMO_MEETING_ID } from '../../../../shared/demo/demoMeeting.ts'
 import { meetingStartMs } from '../../lib/meetings/meetingStart.ts'
 import { teardownOf } from '../../lib/teardown.ts'
-import { layoutOf } from '../../shell/layout.ts'
 import type { MeetingTab, Route, StoredState } from '../appState.ts'
 import type { State } from '../appStore.ts'
 import { findMeeting } from '../meetings/meetingList.ts'
 import type { ModuleDeps } from '../moduleDeps.ts'
 import { storeShowMyRecordings } from '../preferences.ts'
+import { layoutOf } from './layout.ts'
 
 const NO_SEEK = { pendingSeekSeconds: null, pendingSeekPlay: false }
 

@@ -6,7 +6,7 @@ import { press } from '../../../../../../test/support/page/controls.ts'
 import { pageObjects } from '../../../../../../test/support/page/fakePage.ts'
 import { lateAnswers } from '../../../../../../test/support/page/lateAnswers.ts'
 import { renderWithApp } from '../../../../../../test/support/page/startApp.tsx'
-import { gateOf } from '../../../shell/gate.ts'
+import { gateOf } from '../../../state/window/gate.ts'
 import { MeetingEventChip } from './MeetingEventChip.tsx'
 import { NoteScheduleEditor } from './NoteScheduleEditor.tsx'
 

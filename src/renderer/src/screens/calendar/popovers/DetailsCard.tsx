@@ -1,8 +1,8 @@
 import { CloseButton, classNames, Icon, type IconName } from '@kelo/ui'
 import { type ReactNode, type Ref, useId } from 'react'
 import { useTranslation } from 'react-i18next'
+import { AnchoredPopover } from '../../../components/overlay/AnchoredPopover.tsx'
 import { tipIfClipped } from '../../../components/tooltip/tip.ts'
-import { AnchoredPopover } from './AnchoredPopover.tsx'
 
 export interface CardProps {
   anchor: HTMLElement

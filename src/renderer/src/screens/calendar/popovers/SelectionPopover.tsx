@@ -9,6 +9,7 @@ import { attachPrefill, canAttach } from './attach.ts'
 import { CalendarEventPopover } from './CalendarEventPopover.tsx'
 import { RecordingPopover } from './RecordingPopover.tsx'
 import type { Selection } from './useWeekSelection.ts'
+import './popovers.css'
 
 interface SharedProps {
   connectionById: ConnectionById

@@ -2,11 +2,11 @@ import { Checkbox, Icon } from '@kelo/ui'
 import type { CalendarConnectionSummary } from '@kelo/validation'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { AnchoredPopover } from '../../../components/overlay/AnchoredPopover.tsx'
 import { tipIfClipped } from '../../../components/tooltip/tip.ts'
 import { useAppActions, useAppState } from '../../../state/useApp.ts'
 import { AddCalendarButton } from '../connections/AddCalendarButton.tsx'
 import { displayDomain } from '../connections/displayDomain.ts'
-import { AnchoredPopover } from '../popovers/AnchoredPopover.tsx'
 
 interface CalendarsMenuProps {
   connections: CalendarConnectionSummary[]

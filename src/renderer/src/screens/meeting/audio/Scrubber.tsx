@@ -1,7 +1,7 @@
 import { type CSSProperties, type KeyboardEvent, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { clamp } from '../../../lib/clamp.ts'
-import { playback, usePlaybackTime } from '../../../lib/playback/playback.ts'
+import { playback, usePlaybackTime } from '../../../playback/playback.ts'
 import { formatPlayerTime } from './playerTime.ts'
 
 interface ScrubberProps {

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { playback } from '../../../lib/playback/playback.ts'
+import { playback } from '../../../playback/playback.ts'
 import { useAppActions } from '../../../state/useApp.ts'
 
 /** "unknown" follows a check that failed: nothing can be played, yet the file may well be there. */

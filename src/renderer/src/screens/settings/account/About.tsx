@@ -4,9 +4,9 @@ import { CONTACT_TARGETS, LICENSES_TARGET } from '../../../../../shared/external
 import { useSavedSwitch } from '../../../components/setup/useSavedSwitch.ts'
 import { formatLocale } from '../../../i18n/i18n.ts'
 import { kelo } from '../../../kelo.ts'
-import { openExternal } from '../../../lib/browser/openExternal.ts'
 import { siteLink } from '../../../lib/browser/siteLink.ts'
 import { useAppActions, useAppState } from '../../../state/useApp.ts'
+import { openExternal } from '../../../state/window/openExternal.ts'
 import { Row, RowGroup, SwitchRow } from '../Row.tsx'
 import { useSettingsSnapshot } from '../useSettingsSnapshot.ts'
 

@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next'
 import { toLocale } from '../../../../../shared/locale.ts'
 import { Select } from '../../../components/select/Select.tsx'
-import { storeLocale } from '../../../i18n/language.ts'
+import { storeLocale } from '../../../lib/browser/language.ts'
 import { useAppActions, useAppState } from '../../../state/useApp.ts'
 import { Row } from '../Row.tsx'
 

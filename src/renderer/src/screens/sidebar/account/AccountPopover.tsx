@@ -2,8 +2,8 @@ import { classNames, Icon, type IconName } from '@kelo/ui'
 import type { ComponentProps, RefObject } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useEscape } from '../../../components/overlay/dismissal.ts'
-import { openExternal } from '../../../lib/browser/openExternal.ts'
 import { useAppActions, useAppState } from '../../../state/useApp.ts'
+import { openExternal } from '../../../state/window/openExternal.ts'
 import { LearnMore } from './LearnMore.tsx'
 
 interface ItemProps extends Omit<ComponentProps<'button'>, 'type'> {

@@ -2,11 +2,11 @@ import { classNames, Icon, type IconName } from '@kelo/ui'
 import { useTranslation } from 'react-i18next'
 import { tip } from '../../../components/tooltip/tip.ts'
 import { currentLocale } from '../../../i18n/i18n.ts'
-import { openExternal } from '../../../lib/browser/openExternal.ts'
 import { siteLink } from '../../../lib/browser/siteLink.ts'
 import type { State } from '../../../state/appStore.ts'
 import { isImportBusy, isRecordingBusy } from '../../../state/updater.ts'
 import { useAppActions, useAppState } from '../../../state/useApp.ts'
+import { openExternal } from '../../../state/window/openExternal.ts'
 
 const ICONS = {
   available: 'download',

@@ -1,6 +1,6 @@
-import { isLocale, type Locale, toLocale } from '../../../shared/locale.ts'
-import { readStored, writeStored } from '../lib/browser/storage.ts'
-import { i18n } from './i18n.ts'
+import { isLocale, type Locale, toLocale } from '../../../../shared/locale.ts'
+import { i18n } from '../../i18n/i18n.ts'
+import { readStored, writeStored } from './storage.ts'
 
 const STORAGE_KEY = 'kelo.locale'
 

@@ -1,7 +1,7 @@
 import { useSyncExternalStore } from 'react'
-import { meetingAudioUrl } from '../../../../shared/meetings/meetingAudioUrl.ts'
-import { kelo } from '../../kelo.ts'
-import { useSelection } from '../useSelection.ts'
+import { meetingAudioUrl } from '../../../shared/meetings/meetingAudioUrl.ts'
+import { kelo } from '../kelo.ts'
+import { useSelection } from '../lib/useSelection.ts'
 import { createPlaybackController } from './controller.ts'
 import type { PlaybackSession } from './session.ts'
 

@@ -1,8 +1,8 @@
-import { DEMO_MEETING_ID } from '../../../../shared/demo/demoMeeting.ts'
-import { errorName } from '../../../../shared/errors.ts'
-import { createGeneration, type IsCurrent } from '../../../../shared/generation.ts'
-import { createListeners } from '../../../../shared/listeners.ts'
-import { createStore } from '../store.ts'
+import { DEMO_MEETING_ID } from '../../../shared/demo/demoMeeting.ts'
+import { errorName } from '../../../shared/errors.ts'
+import { createGeneration, type IsCurrent } from '../../../shared/generation.ts'
+import { createListeners } from '../../../shared/listeners.ts'
+import { createStore } from '../lib/store.ts'
 import { applyPendingSeek } from './pendingSeek.ts'
 import { captureBlocks, type PlaybackAudio, type PlaybackSession } from './session.ts'
 

@@ -8,16 +8,12 @@ import {
   useRef,
 } from 'react'
 import { createPortal } from 'react-dom'
-import {
-  useAnchorScroll,
-  useEscape,
-  useOutsidePress,
-} from '../../../components/overlay/dismissal.ts'
-import { openModals, subscribeModals } from '../../../components/overlay/modalStack.ts'
-import { windowSize } from '../../../components/overlay/placement.ts'
-import { onWindow, teardownOf } from '../../../lib/teardown.ts'
+import { onWindow, teardownOf } from '../../lib/teardown.ts'
 import { computePopoverPosition, type PlacementPreference } from './computePopoverPosition.ts'
-import './popovers.css'
+import { useAnchorScroll, useEscape, useOutsidePress } from './dismissal.ts'
+import { openModals, subscribeModals } from './modalStack.ts'
+import { windowSize } from './placement.ts'
+import './anchoredPopover.css'
 
 interface AnchoredPopoverProps {
   /** The popover stands beside it, and gives it the focus on closing. */

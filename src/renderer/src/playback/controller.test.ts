@@ -1,6 +1,6 @@
 import { describe, expect, test, vi } from 'vitest'
-import { FakeAudio } from '../../../../../test/support/page/fakeAudio.ts'
-import { DEMO_MEETING_ID } from '../../../../shared/demo/demoMeeting.ts'
+import { FakeAudio } from '../../../../test/support/page/fakeAudio.ts'
+import { DEMO_MEETING_ID } from '../../../shared/demo/demoMeeting.ts'
 import { createPlaybackController, type PlaybackController } from './controller.ts'
 
 const answersArrive = () => new Promise(setImmediate)

@@ -1,6 +1,6 @@
-import { clamp } from '../lib/clamp.ts'
-import type { AppState } from '../state/appState.ts'
-import { SIDEBAR_WIDTH } from '../state/window/panels.ts'
+import { clamp } from '../../lib/clamp.ts'
+import type { AppState } from '../appState.ts'
+import { SIDEBAR_WIDTH } from './panels.ts'
 
 const COMPACT_BELOW = 720
 const NARROW_SIDEBAR = 60

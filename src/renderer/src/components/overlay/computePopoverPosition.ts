@@ -1,11 +1,4 @@
-import {
-  type Box,
-  fits,
-  keepInside,
-  type Position,
-  type Size,
-  WINDOW_MARGIN,
-} from '../../../components/overlay/placement.ts'
+import { type Box, fits, keepInside, type Position, type Size, WINDOW_MARGIN } from './placement.ts'
 
 const GAP = 8
 

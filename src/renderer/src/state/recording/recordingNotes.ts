@@ -6,7 +6,7 @@ import { cutText, NOTES_MAX_TOTAL_CHARS, normalizeNoteText } from '@kelo/validat
 import { useSyncExternalStore } from 'react'
 import { createListeners } from '../../../../shared/listeners.ts'
 import { getElapsedSec } from '../../audio/recordingClock.ts'
-import { hostPlatform } from '../browser/platform.ts'
+import { hostPlatform } from '../../lib/browser/platform.ts'
 
 const NO_NOTES: readonly MeetingNote[] = []
 

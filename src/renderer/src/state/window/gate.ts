@@ -1,5 +1,5 @@
-import type { State } from '../state/appStore.ts'
-import { isCapturing } from '../state/recordingState.ts'
+import type { State } from '../appStore.ts'
+import { isCapturing } from '../recordingState.ts'
 
 export type Gate = 'launch' | 'restoreError' | 'signIn' | 'verifyEmail' | 'onboarding'
 

@@ -1,4 +1,4 @@
-import { DEMO_MEETING_ID } from '../../../../shared/demo/demoMeeting.ts'
+import { DEMO_MEETING_ID } from '../../../shared/demo/demoMeeting.ts'
 
 /** "playing" only once the element has confirmed that sound runs. */
 export type PlaybackStatus = 'idle' | 'loading' | 'playing' | 'paused'
