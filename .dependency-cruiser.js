@@ -58,6 +58,7 @@ export default {
       'src/shared/',
       'src/main/(store|util)/',
     ]),
+    room('util', 'src/main/util/', ['src/shared/']),
     room('shell', 'src/main/shell/', [MODEL, 'src/shared/', 'src/main/util/']),
     room('main', 'src/main/', [MODEL, 'src/shared/', 'src/locales/', 'src/services/(?!mock/)']),
     room('bridge', 'bridge/', [MODEL, 'src/shared/']),

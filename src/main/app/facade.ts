@@ -8,8 +8,8 @@ import type { KeloConfig, KeloMain } from '../keloApi/contract.ts'
 import { createKeloApi } from '../keloApi/index.ts'
 import { resolveModelSettings } from '../models/settings.ts'
 import type { Lifecycle } from '../shell/shell.ts'
-import { demoAudioPath } from '../util/demoAudioPath.ts'
 import type { AppContext } from './context.ts'
+import { demoAudioPath } from './demoAudioPath.ts'
 import { tempFolder } from './environment.ts'
 
 function facadeConfig({ shell: { paths, program }, env, build }: AppContext): KeloConfig {

@@ -4,7 +4,6 @@ import { createSettings, untilReadable } from '../settings/settings.ts'
 import type { Shell } from '../shell/shell.ts'
 import { displayNameForLanguages, initialUiLocaleForLanguages } from '../texts/systemLanguage.ts'
 import { createTranslator, translate } from '../texts/translator.ts'
-import { createNativeDialogScope } from '../util/nativeDialogScope.ts'
 import { type Diagnostics, setupDiagnostics } from './diagnostics.ts'
 import {
   type BuildSettings,
@@ -16,6 +15,7 @@ import {
 } from './environment.ts'
 import { registerLinkHandler } from './linkHandler.ts'
 import { createMainWindow } from './mainWindow.ts'
+import { createNativeDialogScope } from './nativeDialogScope.ts'
 import { createOutsideRequests } from './outsideRequests.ts'
 import { installQuitGuard } from './quitGuard.ts'
 import { runWhenReady } from './ready.ts'

@@ -8,9 +8,9 @@ import type { BackendClient } from '../../backend/backendClient.ts'
 import { ACCOUNT_CHANGED_MESSAGE } from '../../backend/errors.ts'
 import type { TokenStore } from '../../backend/tokenStore.ts'
 import type { Machine } from '../../shell/desktop.ts'
-import { createDeviceHash } from '../../util/deviceHash.ts'
 import type { Members } from '../members.ts'
 import type { AccountState } from './accountState.ts'
+import { createDeviceHash } from './deviceHash.ts'
 
 /** The page shows nothing else meanwhile. It covers a refused read, a refresh and a second read. */
 const RESTORE_TIMEOUT_MS = 8000

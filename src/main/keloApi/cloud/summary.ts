@@ -13,12 +13,12 @@ import type { RealMeetingStore } from '../../../services/meetingFolder/realMeeti
 import { errorName } from '../../../shared/errors.ts'
 import type { BackendClient } from '../../backend/backendClient.ts'
 import { renderRawTranscriptMd } from '../../store/files/markdown.ts'
-import { estimateNoteDurationSec } from '../../util/textDuration.ts'
 import type { AbortTracker } from '../abortTracker.ts'
 import { distinctNames } from '../library/speakerNameAttribution.ts'
 import { nameSpeakers } from '../library/speakerNames.ts'
 import { type Members, requireMeeting } from '../members.ts'
 import type { AccountState } from './accountState.ts'
+import { estimateNoteDurationSec } from './textDuration.ts'
 
 interface SummaryDeps {
   backend: BackendClient
