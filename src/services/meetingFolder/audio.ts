@@ -57,6 +57,7 @@ export function createMeetingAudio(db: MeetingStoreDb, layout: Layout, writes: F
         const file = audioPath(meetingId)
         if (!file) return false
         await fs.promises.rm(file, { force: true })
+        db.folders.markOwn(meetingId)
         audioPresence.set(meetingId, false)
         return true
       }

@@ -136,31 +136,77 @@ test.each([
   expect(read(`${folderIn('c')}/meeting.md`)).toContain('project: C')
 })
 
-test('a move that a full disk refuses is made at the next start', async () => {
+test.each([
+  ['a full disk', 'ENOSPC'],
+  ['a player that has the recording open', 'EPERM'],
+])('a move that %s refuses is made at the next start', async (_, code) => {
   const { dbDir, store, inBase } = await setUp()
-  refuseNextRename('ENOSPC')
+  refuseNextRename(code)
   store.setProject('m1', 'B')
   await store.close()
 
   const restarted = openTestStore({ dbDir })
   await restarted.flush()
   expect(restarted.audioPath('m1')).toBe(inBase(folderIn('b'), 'audio.wav'))
+  expect(listTree(inBase())).not.toContain('a/2026-09/')
 })
 
-test('a meeting moved while its drive is away gets its recording back with the drive', async () => {
+test('a meeting that has neither recording nor raw transcript moves along, too', async () => {
   const { dbDir, store, inBase } = await setUp()
+  store.add(aMeeting({ id: 'm2', project: 'A' }), { writeRaw: false })
+  store.add(aMeeting({ id: 'm3', project: 'A', transcriptStatus: 'none' }), { writeRaw: false })
+  await store.attachAudio('m3', audioSource())
+  await store.deleteMeetingAudio('m3')
   await store.close()
 
-  const away = openTestStore({ dbDir, baseDir: tempDir() })
-  away.editSegment('m1', 'g1', 'Поправка')
-  away.setProject('m1', 'B')
-  await away.close()
-
-  const back = openTestStore({ dbDir })
-  expect(back.get('m1')?.hasAudio).toBe(true)
-  await back.flush()
-  expect(back.audioPath('m1')).toBe(inBase(folderIn('b'), 'audio.wav'))
+  const restarted = openTestStore({ dbDir })
+  for (const id of ['m2', 'm3']) restarted.setProject(id, 'B')
+  await restarted.flush()
+  expect(listTree(inBase('b'))).toEqual([
+    ...['m2', 'm3'].map((id) => `${folderIn('b', id).slice(2)}/meeting.md`),
+    'index.md',
+  ])
 })
+
+test('a move makes its way again that another one tidies away', async () => {
+  const { store, inBase } = await setUp()
+  const { rename } = fs.promises
+  store.setProject('m1', 'B')
+  vi.spyOn(fs.promises, 'rename').mockImplementationOnce((from, to) => {
+    fs.rmdirSync(path.dirname(String(to)))
+    return rename(from, to)
+  })
+  await store.flush()
+  expect(store.audioPath('m1')).toBe(inBase(folderIn('b'), 'audio.wav'))
+})
+
+test.each(['its drive is away', 'another meetings folder is chosen'])(
+  'a meeting moved while %s gets its recording back',
+  async (reason) => {
+    const { dbDir, store, inBase } = await setUp()
+    await store.close()
+    const isDriveAway = reason.includes('drive')
+    const drive = path.join(tempDir(), 'drive')
+    if (isDriveAway) fs.renameSync(inBase(), drive)
+
+    // The second run finds the folder that the first one has made.
+    for (const project of ['B', 'C']) {
+      const away = openTestStore({ dbDir, ...(!isDriveAway && { baseDir: `${drive} 2` }) })
+      away.editSegment('m1', 'g1', 'Поправка')
+      away.setProject('m1', project)
+      await away.close()
+    }
+
+    if (isDriveAway) {
+      fs.rmSync(inBase(), { recursive: true })
+      fs.renameSync(drive, inBase())
+    }
+    const back = openTestStore({ dbDir })
+    expect(back.get('m1')?.hasAudio).toBe(true)
+    await back.flush()
+    expect(back.audioPath('m1')).toBe(inBase(folderIn('c'), 'audio.wav'))
+  },
+)
 
 test('renaming a project takes its meetings along and removes the emptied folder', async () => {
   const { store, inBase, read } = await setUp()
@@ -177,6 +223,15 @@ test('renaming a project takes its meetings along and removes the emptied folder
   expect(await store.renameProject('B', 'b')).toEqual(['b', 'Релиз 1'])
   expect(read('b/index.md')).toMatch(/^# b\n.*Планёрка/s)
   expect(store.audioPath('m1')).toBe(inBase(folderIn('b'), 'audio.wav'))
+})
+
+test('a project renamed while a recording is being read leaves no empty folder', async () => {
+  const { store, inBase } = await setUp()
+  const release = store.holdFolder('m1')
+  await store.renameProject('A', 'B')
+  release()
+  await store.flush()
+  expect(fs.readdirSync(inBase())).toEqual(['b'])
 })
 
 test('renaming a project spares the folder of a meeting that could not move', async () => {

@@ -2,7 +2,6 @@ import path from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { Meeting } from '@kelo/shared-types'
 import type { FolderMove } from '../../main/store/tables/folders.ts'
-import { errorCode } from '../../shared/errors.ts'
 import { projectOf } from '../../shared/meetings/projects.ts'
 import { moveFolder, withoutPaths } from './disk.ts'
 import type { StoreParts } from './storeParts.ts'
@@ -10,21 +9,9 @@ import type { StoreParts } from './storeParts.ts'
 export type Moves = ReturnType<typeof createMoves>
 
 /** A meeting changes its project at once. Its folder follows, or else stays in use where it is. */
-export function createMoves({ db, layout, writes, audio }: StoreParts) {
+export function createMoves({ db, layout, writes, audio, projectFolders }: StoreParts) {
   /** The meetings whose recording a worker is about to open by its path. */
   const held = new Map<string, { holders: number; moveWaits: boolean }>()
-
-  /**
-   * With the drive away or another meetings folder chosen, an edit writes `meeting.md` into a new
-   * folder of the same name. Moving that one would lose track of the one with the recording.
-   */
-  function filesInSight(id: string): boolean {
-    return (
-      audio.audioPath(id) !== null ||
-      writes.hasRawTranscript(id) ||
-      db.folders.isAudioOutstanding(id)
-    )
-  }
 
   async function carryOut(move: FolderMove, meeting: Meeting): Promise<void> {
     const from = layout.meetingDir(meeting)
@@ -34,6 +21,7 @@ export function createMoves({ db, layout, writes, audio }: StoreParts) {
       throw new Error('The folder also holds the files of another meeting')
     }
     await moveFolder(from, to, () => db.folders.finishMove(move))
+    projectFolders.leave(from)
   }
 
   async function carryOutPlannedMoves(meeting: Meeting): Promise<void> {
@@ -43,10 +31,10 @@ export function createMoves({ db, layout, writes, audio }: StoreParts) {
         await carryOut(move, meeting)
       } catch (error) {
         logFailure(meeting, error)
-        // There may be room again by the next start.
-        if (errorCode(error) === 'ENOSPC') return
         // Files that did arrive, with only the index left to tell, must stay on record.
         if (layout.meetingDir(meeting) === path.join(layout.baseDir(), move.folder)) return
+        // By the next start there may be room again, or nobody has the recording open.
+        if (!db.folders.hasLaterMove(move)) return
         db.folders.abandonMove(move)
       }
     }
@@ -64,7 +52,7 @@ export function createMoves({ db, layout, writes, audio }: StoreParts) {
       const hold = held.get(meeting.id)
       if (hold) hold.moveWaits = true
       // Otherwise the moves stay on record, for a later start that finds the files.
-      else if (filesInSight(meeting.id)) await carryOutPlannedMoves(meeting)
+      else if (writes.isFolderInSight(meeting.id)) await carryOutPlannedMoves(meeting)
       void writes.enqueueIndexWrite(oldProject)
       void writes.enqueueIndexWrite(projectOf(meeting))
     }
@@ -137,7 +125,7 @@ export function createMoves({ db, layout, writes, audio }: StoreParts) {
     settleInterruptedMoves(): void {
       for (const id of db.folders.movingMeetingIds()) {
         // The write that is queued before the move may bring the files into sight.
-        if (filesInSight(id) || writes.isWriteQueued(id)) enqueueMove(db.require(id))
+        if (writes.isFolderInSight(id) || writes.isWriteQueued(id)) enqueueMove(db.require(id))
       }
     },
   }

@@ -1,34 +1,24 @@
-import fs from 'node:fs'
-import path from 'node:path'
-import { isMonthFolderName, projectNameExists } from '../../main/store/files/paths.ts'
-import { removeTempFiles } from '../../main/util/atomicFile.ts'
+import { projectNameExists } from '../../main/store/files/paths.ts'
 import { createListeners } from '../../shared/listeners.ts'
 import { DEFAULT_PROJECT_NAME } from '../../shared/meetings/projects.ts'
 import type { Deletion } from './deletion.ts'
-import { removeFolderIfEmpty } from './disk.ts'
-import { PROJECT_INDEX_FILE } from './fileWrites.ts'
 import type { Moves } from './moves.ts'
 import type { StoreParts } from './storeParts.ts'
 
 /** Each edit returns the refreshed list of projects. A refusal's message is its code. */
-export function projectEdits({ db, layout, writes }: StoreParts, moves: Moves, deletion: Deletion) {
+export function projectEdits(
+  { db, layout, writes, projectFolders }: StoreParts,
+  moves: Moves,
+  deletion: Deletion,
+) {
   const projectGone = createListeners<[name: string, successor: string]>()
 
-  /** Hands the folder of a former project to one that shares it, or takes Kelo's part out of it. */
   function vacateFolder(project: string, failure: string, after?: Promise<void>): Promise<void> {
     const folder = layout.projectDir(project)
     const vacate = async () => {
       await after
       const entry = db.dueWrites.projectEntry(project, 'vacate')
-      const heir = db.listProjects().find((name) => layout.projectDir(name) === folder)
-      if (heir !== undefined) {
-        db.dueWrites.addProject(heir)
-        await writes.writeProjectIndex(heir)
-      }
-      if (layout.isInsideBase(folder) && fs.existsSync(folder)) {
-        if (heir === undefined) await removeIndexPage(folder)
-        await removeEmptyFolders(folder)
-      }
+      await projectFolders.vacate(folder)
       if (entry !== undefined) db.dueWrites.strikeProject(entry)
     }
     // The project is gone from the index either way.
@@ -94,20 +84,4 @@ export function projectEdits({ db, layout, writes }: StoreParts, moves: Moves, d
       return db.listProjects()
     },
   }
-}
-
-async function removeIndexPage(projectDir: string): Promise<void> {
-  const page = path.join(projectDir, PROJECT_INDEX_FILE)
-  await fs.promises.rm(page, { force: true })
-  await removeTempFiles(page)
-}
-
-/** Whatever is still in a project's folder may be the user's own, or a meeting that did not move. */
-async function removeEmptyFolders(projectDir: string): Promise<void> {
-  for (const entry of await fs.promises.readdir(projectDir, { withFileTypes: true })) {
-    if (entry.isDirectory() && isMonthFolderName(entry.name)) {
-      await removeFolderIfEmpty(path.join(projectDir, entry.name))
-    }
-  }
-  await removeFolderIfEmpty(projectDir)
 }

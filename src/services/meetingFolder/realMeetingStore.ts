@@ -13,6 +13,7 @@ import { meetingEdits } from './meetingEdits.ts'
 import { createMoves } from './moves.ts'
 import { type AddNoteBufferRequest, buildNoteMeeting } from './noteImport/noteMeeting.ts'
 import { projectEdits } from './projectEdits.ts'
+import { createProjectFolders } from './projectFolders.ts'
 
 export interface RealMeetingStoreOptions extends MeetingStoreDbOptions {
   /** The user's meetings folder. */
@@ -35,7 +36,8 @@ export function openRealMeetingStore({ baseDir, diarizeFn, ...index }: RealMeeti
   const layout = createLayout(db, baseDir)
   const writes = createFileWrites(db, layout)
   const audio = createMeetingAudio(db, layout, writes)
-  const parts = { db, layout, writes, audio }
+  const projectFolders = createProjectFolders(db, layout, writes)
+  const parts = { db, layout, writes, audio, projectFolders }
   const edits = meetingEdits(parts)
   const moves = createMoves(parts)
   const deletion = createDeletion(parts)

@@ -181,10 +181,18 @@ export const BOOKKEEPING_SCHEMA = `
   );
   CREATE INDEX IF NOT EXISTS idx_folder_moves_meeting ON folder_moves(meeting_id);
 
-  -- The folders of deleted meetings that are not known to be gone yet, by their full paths.
+  -- The folders of deleted meetings that are not known to be gone yet. A folder's name would tell
+  -- the meeting's title, so only its digest is kept.
   CREATE TABLE IF NOT EXISTS folder_removals (
     folder TEXT PRIMARY KEY,
     meeting_id TEXT NOT NULL
+  );
+
+  -- The meetings whose folder is still to be made ("new"), and those for which an edit has made
+  -- another one, because the one with their files was out of sight ("remade").
+  CREATE TABLE IF NOT EXISTS unsure_folders (
+    meeting_id TEXT PRIMARY KEY REFERENCES meetings(id) ON DELETE CASCADE,
+    state TEXT NOT NULL
   );
 
   -- Meetings whose files may be behind. The first transcript waits here for its own file, since

@@ -50,6 +50,7 @@ export function meetingOperations(tables: Tables) {
       }
       searchRows.reindexFts(meeting.id)
       tagRows.reindexTags(meeting.id)
+      folders.expectFolder(meeting.id)
       if (meeting.transcriptStatus === 'none') folders.expectAudio(meeting.id)
     })
   }

@@ -1,5 +1,5 @@
 import type { Meeting } from '@kelo/shared-types'
-import { type Connection, transact } from '../database/sqlite.ts'
+import { type Connection, transact, transactUnsynced } from '../database/sqlite.ts'
 
 /** A move of a meeting's files to `folder`, which is relative to the meetings folder. */
 export interface FolderMove {
@@ -8,10 +8,10 @@ export interface FolderMove {
   folder: string
 }
 
-/** The folder of a deleted meeting. Its path is a full one, as the meetings folder can change. */
+/** The folder of a deleted meeting, known by a digest of its name. */
 export interface FolderRemoval {
   meetingId: string
-  folder: string
+  digest: string
 }
 
 /** What a meeting's folder is computed from when the index holds none for it. */
@@ -33,16 +33,24 @@ export function createFolders(db: Connection) {
   const getOldestMove = db.prepare<[string], FolderMove>(
     'SELECT id, meeting_id AS meetingId, folder FROM folder_moves WHERE meeting_id = ? ORDER BY id',
   )
+  const getLaterMove = db.prepare('SELECT 1 FROM folder_moves WHERE meeting_id = ? AND id > ?')
   const listMoving = db.prepare<[], string>('SELECT DISTINCT meeting_id FROM folder_moves').pluck()
   const deleteMove = db.prepare('DELETE FROM folder_moves WHERE id = ?')
   const insertRemoval = db.prepare(
-    'INSERT OR REPLACE INTO folder_removals (folder, meeting_id) VALUES (@folder, @meetingId)',
+    'INSERT OR REPLACE INTO folder_removals (folder, meeting_id) VALUES (@digest, @meetingId)',
   )
   const listRemovals = db.prepare<[], FolderRemoval>(
-    `SELECT meeting_id AS meetingId, folder FROM folder_removals
+    `SELECT meeting_id AS meetingId, folder AS digest FROM folder_removals
      WHERE meeting_id NOT IN (SELECT id FROM meetings)`,
   )
   const deleteRemoval = db.prepare('DELETE FROM folder_removals WHERE folder = ?')
+  const insertUnsure = db.prepare(
+    'INSERT OR IGNORE INTO unsure_folders (meeting_id, state) VALUES (?, ?)',
+  )
+  const getUnsure = db
+    .prepare<[string], 'new' | 'remade'>('SELECT state FROM unsure_folders WHERE meeting_id = ?')
+    .pluck()
+  const deleteUnsure = db.prepare('DELETE FROM unsure_folders WHERE meeting_id = ?')
   const insertOutstanding = db.prepare('INSERT INTO outstanding_audio (meeting_id) VALUES (?)')
   const getOutstanding = db.prepare('SELECT 1 FROM outstanding_audio WHERE meeting_id = ?')
   const deleteOutstanding = db.prepare('DELETE FROM outstanding_audio WHERE meeting_id = ?')
@@ -64,6 +72,8 @@ export function createFolders(db: Connection) {
 
     nextMove: (meetingId: string) => getOldestMove.get(meetingId),
 
+    hasLaterMove: ({ meetingId, id }: FolderMove) => getLaterMove.get(meetingId, id) !== undefined,
+
     movingMeetingIds: () => listMoving.all(),
 
     finishMove(move: FolderMove): void {
@@ -82,9 +92,27 @@ export function createFolders(db: Connection) {
 
     plannedRemovals: () => listRemovals.all(),
 
-    finishRemoval({ folder }: FolderRemoval): void {
-      deleteRemoval.run(folder)
+    finishRemoval({ digest }: FolderRemoval): void {
+      deleteRemoval.run(digest)
     },
+
+    /** The meeting is new, and so is its folder. */
+    expectFolder(meetingId: string): void {
+      insertUnsure.run(meetingId, 'new')
+    },
+
+    /** Call before a folder is made, so that a crash cannot pass it off as the meeting's own. */
+    markRemade(meetingId: string): void {
+      insertUnsure.run(meetingId, 'remade')
+    },
+
+    /** The folder is there, and holds all that the meeting has on disk. */
+    markOwn(meetingId: string): void {
+      if (getUnsure.get(meetingId)) transactUnsynced(db, () => deleteUnsure.run(meetingId))
+    },
+
+    /** Undefined for a folder like any other. */
+    unsureState: (meetingId: string) => getUnsure.get(meetingId),
 
     expectAudio(meetingId: string): void {
       insertOutstanding.run(meetingId)

@@ -1,0 +1,67 @@
+import fs from 'node:fs'
+import path from 'node:path'
+import { isMonthFolderName } from '../../main/store/files/paths.ts'
+import type { MeetingStoreDb } from '../../main/store/meetingStoreDb.ts'
+import { removeTempFiles } from '../../main/util/atomicFile.ts'
+import { removeFolderIfEmpty, withoutPaths } from './disk.ts'
+import { type FileWrites, PROJECT_INDEX_FILE } from './fileWrites.ts'
+import type { Layout } from './layout.ts'
+
+export type ProjectFolders = ReturnType<typeof createProjectFolders>
+
+/** Tidies the folders of projects that meetings have left. */
+export function createProjectFolders(db: MeetingStoreDb, layout: Layout, writes: FileWrites) {
+  /** Call in the folder's turn of the queue. */
+  async function vacate(folder: string): Promise<void> {
+    const heir = db.listProjects().find((name) => layout.projectDir(name) === folder)
+    if (heir !== undefined) {
+      db.dueWrites.addProject(heir)
+      await writes.writeProjectIndex(heir)
+    }
+    if (layout.isInsideBase(folder) && fs.existsSync(folder)) {
+      if (heir === undefined) await removeIndexPage(folder)
+      await removeEmptyFolders(folder)
+    }
+  }
+
+  /** Waits for no turn of the queue. */
+  function inTurn(folder: string, task: () => Promise<void>): void {
+    writes.projectQueue
+      .run(folder, task)
+      .catch((error) =>
+        console.error('Kelo store: failed to tidy a project folder', withoutPaths(error)),
+      )
+  }
+
+  return {
+    /** Hands the folder of a former project to one that shares it, or takes Kelo's part out of it. */
+    vacate,
+
+    tidy: (folder: string): void => inTurn(folder, () => vacate(folder)),
+
+    /** Call once a meeting's folder has moved away from `place`. */
+    leave(place: string): void {
+      const month = path.dirname(place)
+      const project = path.dirname(month)
+      inTurn(project, async () => {
+        if (await removeFolderIfEmpty(month)) await vacate(project)
+      })
+    },
+  }
+}
+
+async function removeIndexPage(projectDir: string): Promise<void> {
+  const page = path.join(projectDir, PROJECT_INDEX_FILE)
+  await fs.promises.rm(page, { force: true })
+  await removeTempFiles(page)
+}
+
+/** Whatever is still in a project's folder may be the user's own, or a meeting that did not move. */
+async function removeEmptyFolders(projectDir: string): Promise<void> {
+  for (const entry of await fs.promises.readdir(projectDir, { withFileTypes: true })) {
+    if (entry.isDirectory() && isMonthFolderName(entry.name)) {
+      await removeFolderIfEmpty(path.join(projectDir, entry.name))
+    }
+  }
+  await removeFolderIfEmpty(projectDir)
+}
