@@ -7,14 +7,16 @@ import { CHANNEL_TABLE, type Route } from '../../../src/shared/channels/index.ts
 import { errorMessage } from '../../../src/shared/errors.ts'
 import { anEvent } from '../../support/calendar/events.ts'
 import { writeSpeechWav } from '../../support/generatedModels/speechWav.ts'
+import { agentPanel } from '../agent/panel.ts'
 import { calendarScreen } from '../calendar/screen.ts'
 import { card, sidebar } from '../library/screen.ts'
 import { button } from '../support/controls.ts'
 import { openMeeting, seedDocument, seedMeeting } from '../support/meetings.ts'
+import { signIn } from '../support/signIn.ts'
 import { launchWithoutPage, SOCKET_CLOSED } from '../support/socketBridge.ts'
 import { expect, test } from '../support/test.ts'
 import { indexFaults } from './archive.ts'
-import { corruptions, escapes, junkValues, SHORT_JUNK } from './junk/payloads.ts'
+import { corruptions, escapes, JUNK_ANSWERS, junkValues, SHORT_JUNK } from './junk/payloads.ts'
 import { soundRequests } from './junk/soundRequests.ts'
 
 const ROUTES = Object.values(CHANNEL_TABLE).flatMap((routes) => Object.values<Route>(routes))
@@ -163,4 +165,36 @@ test('junk on every channel ends nothing, damages nothing and reaches no file ou
     await calendarScreen(page).open()
     await openMeeting(page, again, document)
   })
+})
+
+test('junk from every endpoint of the service leaves the library usable', async ({
+  kelo,
+  page,
+  backend,
+}) => {
+  const app = await kelo.launch()
+  const document = await seedDocument(kelo, app, { title: 'Листок', text: 'Текст' })
+  await signIn(page, app, backend.addAccount({ hasCloudConsent: true }))
+  const panel = agentPanel(page)
+
+  for (const [status, body] of JUNK_ANSWERS) {
+    await test.step(`${status} ${JSON.stringify(body)}`, async () => {
+      const heal = new Map(
+        backend.routes.map((route) => [route, backend.always(route).answer(status, body)]),
+      )
+      await page.reload()
+      await expect(card(page, document.title)).toBeVisible()
+
+      heal.get('GET /me')?.()
+      await page.reload()
+      await openMeeting(page, app, document)
+      await panel.open()
+      heal.get('GET /models')?.()
+      await panel.ask('Что в листке?')
+      await expect(panel.last).toContainText('ещё раз')
+      await button(sidebar(page), 'Все записи').click()
+      await expect(card(page, document.title)).toBeVisible()
+      backend.clearFaults()
+    })
+  }
 })

@@ -52,6 +52,7 @@ export async function startServer<Route extends string>(
     // Only a server on a pipe has a text for its address.
     url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
     ...faults.control,
+    routes,
     requests,
 
     /** The `count`th request of a route, as soon as it has arrived. */

@@ -56,3 +56,12 @@ export function corruptions(sound: unknown, junk: unknown[]): unknown[] {
   )
   return [...junk, ...fields]
 }
+
+/** Statuses with bodies that no endpoint means: none, a hotel's sign-in page, and other shapes. */
+export const JUNK_ANSWERS: [number, unknown][] = [
+  [204, undefined],
+  [200, '<html>Welcome to our Wi-Fi</html>'],
+  [200, { models: [], email: 5, kind: 'answer', a: {}, citation: [null] }],
+  [200, [{ id: {}, name: null, label: [], structure: 5 }]],
+  [400, { code: { toString: 1 }, message: [] }],
+]
