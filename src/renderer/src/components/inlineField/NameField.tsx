@@ -1,4 +1,4 @@
-import { type FocusEvent, type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { type FocusEvent, type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react'
 import { isLeft, useRemoval } from './leaving.ts'
 
 interface NameFieldProps {
@@ -21,7 +21,8 @@ export function NameField({ label, initial = '', onSubmit, onClose, ...input }: 
   // user who gives up on a refused name: leaving is armed again only by typing.
   const submitsOnLeave = useRef(true)
 
-  useEffect(() => {
+  // Any later, an Escape could come in between, and would close the dialog around the field.
+  useLayoutEffect(() => {
     if (!busy) field.current?.focus()
   }, [busy])
 
