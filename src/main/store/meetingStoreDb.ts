@@ -1,4 +1,10 @@
-import { bringUpToDate, connect, loadVectorExtension, nameDamage } from './database/connect.ts'
+import {
+  ArchiveUnreadableError,
+  bringUpToDate,
+  connect,
+  loadVectorExtension,
+  nameDamage,
+} from './database/connect.ts'
 import { type Connection, transact } from './database/sqlite.ts'
 import { annotationOperations } from './operations/annotations.ts'
 import { conversationOperations } from './operations/conversations.ts'
@@ -43,6 +49,16 @@ function assemble(db: Connection, { now = Date.now, embedder }: MeetingStoreDbOp
 
   return {
     ...tables.meetings,
+    list(project?: string) {
+      try {
+        return tables.meetings.list(project)
+      } catch (error) {
+        const failure = nameDamage(db, error)
+        // Whatever can still be saved from the file must stay as it is.
+        if (failure instanceof ArchiveUnreadableError) db.pragma('query_only = ON')
+        throw failure
+      }
+    },
     ...meetingOperations(tables),
     ...transcriptOperations(tables),
     ...annotationOperations(tables),

@@ -30,8 +30,8 @@ export function nameDamage(db: Connection, error: unknown): unknown {
 }
 
 /**
- * Reads a row of each table, since a sound header alone would make a damaged archive look empty. A
- * connection that only reads also leaves what a crash kept out of the file where it is.
+ * Visits each table, since a sound header alone would make a damaged archive look empty. A connection
+ * that only reads also leaves what a crash kept out of the file where it is.
  */
 function assertReadable(file: string): void {
   const db = new Database(file, { readonly: true })
@@ -42,7 +42,12 @@ function assertReadable(file: string): void {
       )
       .pluck()
       .all()
-    for (const table of tables) db.prepare(`SELECT * FROM "${table}" LIMIT 1`).get()
+    for (const table of tables) {
+      // The search's tables are the bulk of the file, and can be made again from the others.
+      const isDerived = table.startsWith('search_')
+      const visit = isDerived ? `* FROM "${table}" LIMIT 1` : `count(*) FROM "${table}" NOT INDEXED`
+      db.prepare(`SELECT ${visit}`).get()
+    }
   } catch (error) {
     const failure = nameDamage(db, error)
     // Any other is better told by the connection that is about to be opened.

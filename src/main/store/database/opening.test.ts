@@ -165,3 +165,26 @@ test('works without sqlite-vec, and later drops the vectors that went stale mean
   third.deleteProject('Без проекта')
   expect(rows(third.rawDb(), 'SELECT meeting_id FROM search_vec')).toEqual([])
 })
+
+test('writes nothing more into an archive whose damage only its list comes upon', () => {
+  const dbDir = tempDir()
+  const first = openTestDb({ dbDir })
+  for (let n = 0; n < 40; n += 1) {
+    first.add(aMeeting({ id: `m${n}`, summaryMd: `<${n}>${'.'.repeat(n === 30 ? 30_000 : 900)}` }))
+  }
+  first.close()
+  const file = path.join(dbDir, 'index.db')
+  const sound = fs.readFileSync(file)
+  function damagePageOf(text: string): void {
+    const page = Math.floor(sound.indexOf(text) / 4096)
+    fs.writeFileSync(file, Buffer.from(sound).fill('x', page * 4096, (page + 1) * 4096))
+  }
+
+  damagePageOf('<20>')
+  expect(() => openTestDb({ dbDir })).toThrow(`${file} is damaged`)
+
+  damagePageOf('.'.repeat(3000))
+  const store = openTestDb({ dbDir })
+  expect(() => store.list()).toThrow(`${file} is damaged`)
+  expect(() => store.add(aMeeting({ id: 'new' }))).toThrow('readonly')
+})
