@@ -82,14 +82,16 @@ export class RecordingSession {
   async resume(wavPath: string, record: StopRecord): Promise<void> {
     if (fs.existsSync(wavPath)) return
     const files = SOURCES.map((source) => trackFile(wavPath, source))
-    const tracks = files.filter((file) => fs.existsSync(file)).map((file) => ({ file }))
+    // The crash may have come before the first byte.
+    const tracks = files.filter((file) => sizeOf(file) > 0).map((file) => ({ file }))
     await this.#mix(wavPath, record, tracks)
   }
 
   async #mix(wavPath: string, record: StopRecord, tracks: RescuedFile[]) {
     const files = tracks.map(({ file }) => file)
-    // Under its own name the WAV is always whole.
-    const partial = wavPath.replace(/wav$/, 'partial.wav')
+    // Under its own name the WAV is always whole. FFmpeg can outlive a crash of Kelo, and would
+    // go on writing into a file that the next start shares with it.
+    const partial = wavPath.replace(/wav$/, `partial-${process.pid}.wav`)
     try {
       if (files.length === 0) throw new Error('No audio captured')
       const sources = SOURCES.map((source) => ({
@@ -112,6 +114,8 @@ export class RecordingSession {
     return this.#lastWav
   }
 }
+
+const sizeOf = (file: string) => fs.statSync(file, { throwIfNoEntry: false })?.size ?? 0
 
 /** A leftover goes with the recording's other files, so it is no reason to fail. */
 async function discard(file: string): Promise<void> {

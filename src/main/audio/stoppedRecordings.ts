@@ -45,8 +45,12 @@ export function createStoppedRecordings(folder: string) {
   const fileOf = (stem: string, ending: string) => path.join(folder, stem + ending)
 
   function filesByStem(): Map<string, string[]> {
-    const names = fs.existsSync(folder) ? fs.readdirSync(folder) : []
-    return Map.groupBy(names, stemOf)
+    try {
+      return Map.groupBy(fs.readdirSync(folder), stemOf)
+    } catch (error) {
+      if (errorCode(error) !== 'ENOENT') logFailure(error)
+      return new Map()
+    }
   }
 
   function release(stem: string): void {
@@ -74,11 +78,16 @@ export function createStoppedRecordings(folder: string) {
     }
   }
 
-  /** The mark goes last: without it, a file that is left over would look wanted. */
+  /** What cannot be deleted now, as Windows has it with an open file, waits for the next start. */
   function removeFiles(stem: string, names: string[] = []): void {
     const audio = names.filter((name) => name !== stem + RELEASED)
-    for (const name of [...audio, stem + RELEASED]) {
-      fs.rmSync(path.join(folder, name), { force: true })
+    try {
+      // The mark goes last: without it, a file that is left over would look wanted.
+      for (const name of [...audio, stem + RELEASED]) {
+        fs.rmSync(path.join(folder, name), { force: true })
+      }
+    } catch (error) {
+      logFailure(error)
     }
   }
 
@@ -112,15 +121,10 @@ export function createStoppedRecordings(folder: string) {
     /** The audio is stored or unwanted, although a worker may still be reading it. */
     release: (wavPath: string): void => release(stemOf(wavPath)),
 
-    /** A file that cannot be deleted now is deleted at the quit or at the next start. */
     remove(wavPath: string): void {
       const stem = stemOf(wavPath)
       release(stem)
-      try {
-        removeFiles(stem, filesByStem().get(stem))
-      } catch (error) {
-        logFailure(error)
-      }
+      removeFiles(stem, filesByStem().get(stem))
     },
 
     /** This run can do no more. The next start finds everything in its place. */
@@ -148,7 +152,8 @@ export function createStoppedRecordings(folder: string) {
         const isOwed = names.includes(stem + RECORD) || underWay.has(stem) || left.has(stem)
         if (!isOwed) removeFiles(stem, names)
       }
-      if (filesByStem().size === 0) fs.rmSync(folder, { recursive: true, force: true })
+      // Refused unless it is empty.
+      if (filesByStem().size === 0 && fs.existsSync(folder)) fs.rmdirSync(folder)
     },
 
     /** What an earlier run was cut off from: the WAVs that it owed, made or not, and other files. */

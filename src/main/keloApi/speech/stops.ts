@@ -156,8 +156,8 @@ export function createStops(deps: StopsDeps) {
   }
 
   async function rescueUnknown(file: string): Promise<void> {
-    if (!AUDIO_FILE.test(file)) return fs.promises.rm(file, { force: true })
     try {
+      if (!AUDIO_FILE.test(file)) return await fs.promises.rm(file, { force: true })
       await deps.unsavedRecordings.move(file)
       deps.onRecordingRescued({ hasNotes: false })
     } catch (error) {
