@@ -47,7 +47,7 @@ function bundle(
 export default defineConfig({
   root: fromRoot('src/renderer'),
   cacheDir: fromRoot('node_modules/.vite'),
-  base: '.',
+  base: './',
   plugins: [react()],
   define: { ...bakedConstants(process.env), __KELO_WEB_MOCK__: 'false' },
   builder: {},

@@ -10,7 +10,7 @@ const fromRoot = (folder: string) => path.join(import.meta.dirname, folder)
 export default defineConfig({
   root: fromRoot('src/renderer'),
   cacheDir: fromRoot('node_modules/.vite/web'),
-  base: '.',
+  base: './',
   plugins: [react()],
   define: { ...bakedConstants(process.env), __KELO_WEB_MOCK__: 'true' },
   // The demo's switches live in local storage, which belongs to the port.
