@@ -125,7 +125,7 @@ test('the menu takes an edit back and makes it again, and a log-off saves it', a
       const items = Menu.getApplicationMenu()?.items.flatMap(({ submenu }) => submenu?.items ?? [])
       items?.find((item) => item.label === wanted)?.click(undefined, window)
     }, label)
-  const meeting = await seedMeeting(kelo, app, { upTo: 'text' })
+  const meeting = await seedMeeting(kelo, app)
   await app.page.reload()
   await openMeeting(app.page, app, meeting)
   await meetingScreen(app.page).typeAfter(/спасибо/, ' всем')

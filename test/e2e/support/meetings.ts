@@ -15,7 +15,14 @@ import type { Installation, RunningKelo } from './kelo.ts'
 // Seeding goes past the page's state: reload the page afterwards, so that it lists the new entries.
 
 interface Seeder {
-  bridge: { kelo: Pick<KeloApi, 'importMedia' | 'diarize' | 'addNote'> }
+  bridge: {
+    kelo: Pick<
+      KeloApi,
+      'importMedia' | 'diarize' | 'cancelDiarization' | 'listMeetings' | 'addNote'
+    >
+  }
+  /** Real Electron lets no test hold a worker, and there a text soon gets its speakers. */
+  host: Partial<Pick<RunningKelo['host'], 'push' | 'holdWorker' | 'releaseWorker'>>
 }
 
 interface MeetingSeed {
@@ -31,7 +38,7 @@ interface MeetingSeed {
 /** Imports a generated recording; by default the sample of two voices, split by speakers. */
 export async function seedMeeting(
   kelo: Pick<Installation, 'scratch'>,
-  { bridge }: Seeder,
+  { bridge, host }: Seeder,
   seed: MeetingSeed = {},
 ): Promise<Meeting> {
   const { title = 'Планёрка', project = DEFAULT_PROJECT_NAME, upTo = 'speakers' } = seed
@@ -39,8 +46,18 @@ export async function seedMeeting(
   const jobId = randomUUID()
   const path = writeSpeechWav(kelo.scratch(`${jobId}.wav`), script, { durationSec })
   const request = { jobId, path, title, project, startedAtMs, transcribe: upTo !== 'audio' }
+  // The page hears of the text, and has the speakers told apart by itself.
+  if (upTo === 'text') await host.holdWorker?.('diarWorker')
   const meeting = await bridge.kelo.importMedia(request)
-  return upTo === 'speakers' ? bridge.kelo.diarize(meeting.id, null, jobId) : meeting
+  if (upTo === 'text') {
+    await bridge.kelo.cancelDiarization(meeting.id)
+    await host.releaseWorker?.('diarWorker')
+  }
+  if (upTo !== 'speakers') return meeting
+  await bridge.kelo.diarize(meeting.id, null, jobId)
+  const split = () => storedMeeting({ bridge }, meeting)
+  await expect.poll(split).toMatchObject({ diarizationStatus: 'done' })
+  return (await split()) ?? meeting
 }
 
 interface DocumentSeed {
@@ -74,7 +91,7 @@ export async function openMeeting(
 
 /** The meeting as the main process holds it now. */
 export async function storedMeeting(
-  { bridge }: Pick<RunningKelo, 'bridge'>,
+  { bridge }: { bridge: { kelo: Pick<KeloApi, 'listMeetings'> } },
   { id }: Pick<Meeting, 'id'>,
 ) {
   return (await bridge.kelo.listMeetings()).find((meeting) => meeting.id === id)
