@@ -40,6 +40,12 @@ export function createFacade(context: AppContext): KeloMain {
     secrets: shell.secrets,
     userDataDir: shell.paths.userData(),
   })
+  /** A page that is loaded after a crash must not miss the end of what an earlier one began. */
+  function onceHeard(tell: () => void): void {
+    if (window.state() === 'loaded') tell()
+    else window.onceLoaded(tell)
+  }
+
   return createKeloApi({
     shell,
     settings,
@@ -62,12 +68,9 @@ export function createFacade(context: AppContext): KeloMain {
     onTranscribeProgress: (progress) => window.push('kelo:transcribeProgress', progress),
     onOpenMeeting: (meetingId) => window.push('kelo:openMeeting', meetingId),
     onLoggedOut: () => window.push('kelo:authLoggedOut'),
-    onMeetingStored: (meeting) => window.push('kelo:meetingStored', meeting),
-    onRecordingRescued(recording) {
-      const tell = () => window.push('kelo:recordingRescued', recording)
-      if (window.state() === 'loaded') tell()
-      else window.onceLoaded(tell)
-    },
+    onMeetingStored: (meeting) => onceHeard(() => window.push('kelo:meetingStored', meeting)),
+    onRecordingRescued: (recording) =>
+      onceHeard(() => window.push('kelo:recordingRescued', recording)),
   })
 }
 

@@ -66,7 +66,7 @@ export const CHANNEL_TABLE = {
     persistRecording: { request: 'kelo:persistRecording', pack: asIs },
     reportRecordingStatus: { message: 'kelo:recordingStatusChanged' },
     onModelProgress: { push: 'kelo:modelProgress' },
-    onMeetingStored: { push: 'kelo:meetingStored' },
+    onMeetingStored: { push: 'kelo:meetingStored', held: true },
     onRecordingRescued: { push: 'kelo:recordingRescued', held: true },
     onTranscribeProgress: { push: 'kelo:transcribeProgress' },
     onAuthLoggedOut: { push: 'kelo:authLoggedOut' },
