@@ -1,9 +1,22 @@
+import { MODELS_MISSING_MSG } from '@kelo/shared-types'
 import { catalogs } from '../../../../locales/index.ts'
 import { i18n } from '../../i18n/i18n.ts'
 import { messageOf } from './ipcError.ts'
 
 const FAILURES = ['noSource', 'offline', 'download', 'models', 'document'] as const
 const NOTE_REFUSALS = ['noteExtensionError', 'noteEncodingError', 'noteTooLargeError'] as const
+
+/** The causes that the user can mend, as Node, FFmpeg, SQLite and Kelo itself name them. */
+const MENDABLE = [
+  [new RegExp(MODELS_MISSING_MSG), 'common:modelsMissing'],
+  [/ENOSPC|EDQUOT|no space left|disk is full|quota exceeded/i, 'common:diskFull'],
+] as const
+
+/** What has failed, and why if the user can do something about it. All else is for the log. */
+export function withMendableCause(failure: string, error: unknown): string {
+  const [, cause] = MENDABLE.find(([pattern]) => pattern.test(messageOf(error))) ?? []
+  return cause ? `${failure}: ${i18n.t(cause)}` : failure
+}
 
 /** The main process says why a download failed in Russian, whatever the language. */
 export function fixedFailureText(message: string): string {
@@ -17,5 +30,5 @@ export function addNoteFailureText(error: unknown): string {
   const reason = messageOf(error)
   if (NOTE_REFUSALS.some((key) => i18n.t(`main:${key}`) === reason)) return reason
   if (reason.startsWith('ENOENT')) return i18n.t('importAndModels:importProgressPill.fileMissing')
-  return i18n.t('importAndModels:failures.document')
+  return withMendableCause(i18n.t('importAndModels:failures.document'), error)
 }

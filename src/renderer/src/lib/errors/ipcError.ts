@@ -1,4 +1,3 @@
-import { MODELS_MISSING_MSG } from '@kelo/shared-types'
 import { VALIDATION_MESSAGE_KEYS } from '@kelo/validation/messages'
 import { errorMessage } from '../../../../shared/errors.ts'
 import { i18n } from '../../i18n/i18n.ts'
@@ -13,9 +12,7 @@ const VALIDATION_KEY = new RegExp(VALIDATION_MESSAGE_KEYS.join('|').replaceAll('
  */
 export function messageOf(error: unknown): string {
   if (!(error instanceof Error) && typeof error !== 'string') return ''
-  return errorMessage(error)
-    .replace(CHANNEL_PREFIX, '')
-    .replace(MODELS_MISSING_MSG, () => i18n.t('common:modelsMissing'))
+  return errorMessage(error).replace(CHANNEL_PREFIX, '')
 }
 
 /** The text of the validation rule that the main process refused a request for, if it names one. */

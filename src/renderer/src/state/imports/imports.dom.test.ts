@@ -134,7 +134,10 @@ describe('a medium', () => {
       "ENOENT: no such file or directory, stat '/call.mp3'",
       'Не удалось импортировать файл: его нет на прежнем месте',
     ],
-    ['ffmpeg exited 255: No space left on device', 'Не удалось импортировать файл'],
+    [
+      'ffmpeg exited 255: No space left on device',
+      'Не удалось импортировать файл: на диске нет места',
+    ],
   ])('that fails with "%s" shows the card %j', async (failure, message) => {
     const { state, importMedium, media, cards } = await startImports()
     importMedium('A')

@@ -2,6 +2,7 @@ import { WORKER_CANCELLED_MSG } from '@kelo/shared-types'
 import type { ImportedMeeting } from '../../../../shared/api/index.ts'
 import { i18n } from '../../i18n/i18n.ts'
 import { eventLinkFailure } from '../../lib/errors/eventLinkFailure.ts'
+import { withMendableCause } from '../../lib/errors/fixedFailure.ts'
 import { messageOf } from '../../lib/errors/ipcError.ts'
 import { logFailure } from '../../lib/errors/logFailure.ts'
 import type { Jobs } from '../jobs/jobs.ts'
@@ -28,9 +29,10 @@ interface RunningImport {
   job: ImportJob & { jobId: string }
 }
 
-function failureText(reason: string): string {
+function failureText(error: unknown): string {
+  const reason = messageOf(error)
   const [, key] = FILE_FAILURES.find(([pattern]) => pattern.test(reason)) ?? [null, 'importFailed']
-  return i18n.t(`importAndModels:importProgressPill.${key}`)
+  return withMendableCause(i18n.t(`importAndModels:importProgressPill.${key}`), error)
 }
 
 /** Audio and video files become meetings, in the background. */
@@ -69,7 +71,7 @@ export function createMediaImport({ store, kelo, track, list, jobs }: MediaImpor
     } else if (messageOf(error).includes(WORKER_CANCELLED_MSG)) {
       jobs.drop(job)
     } else {
-      jobs.replace(job, errorCard(job.title, failureText(messageOf(error))))
+      jobs.replace(job, errorCard(job.title, failureText(error)))
     }
   }
 

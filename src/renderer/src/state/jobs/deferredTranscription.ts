@@ -1,5 +1,6 @@
 import { type Meeting, WORKER_CANCELLED_MSG } from '@kelo/shared-types'
 import { i18n } from '../../i18n/i18n.ts'
+import { withMendableCause } from '../../lib/errors/fixedFailure.ts'
 import { messageOf } from '../../lib/errors/ipcError.ts'
 import { logFailure } from '../../lib/errors/logFailure.ts'
 import { findMeeting, type MeetingList } from '../meetings/meetingList.ts'
@@ -29,7 +30,7 @@ export function createDeferredTranscription({ store, kelo, list, jobs, models }:
     }
     logFailure('transcribeDeferred')(error)
     list.patchMeeting(meetingId, { transcriptStatus: 'error' })
-    const message = i18n.t('meetingDetail:transcribeFailed')
+    const message = withMendableCause(i18n.t('meetingDetail:transcribeFailed'), error)
     jobs.replace(job, { ...job, phase: 'error', message })
   }
 

@@ -1,4 +1,4 @@
-import { type WavTracks, WORKER_CANCELLED_MSG } from '@kelo/shared-types'
+import { MODELS_MISSING_MSG, type WavTracks, WORKER_CANCELLED_MSG } from '@kelo/shared-types'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { aMeeting } from '../../../../../test/support/builders.ts'
 import { push } from '../../../../../test/support/page/fakePage.ts'
@@ -116,17 +116,21 @@ describe('no loss goes unsaid', () => {
     'В записи не оказалось звука. Заметки лежат в папке unsaved-recordings в данных приложения'
   const RESCUED =
     'Не удалось сохранить встречу. Аудио лежит в папке unsaved-recordings в данных приложения'
+  const KEPT = 'Запись сохранена, но не расшифрована'
+  const NO_MODELS = 'нет моделей распознавания, их можно скачать в настройках'
   const LOST = 'Не удалось расшифровать запись - встреча не сохранена'
 
   test.each([
     [true, 'boom', LOST, 0],
     [true, WORKER_CANCELLED_MSG, LOST, 0],
-    [true, 'boom [recording_kept]', 'Запись сохранена, но не расшифрована', 1],
+    [true, 'boom [recording_kept]', KEPT, 1],
+    [true, `${MODELS_MISSING_MSG} [recording_kept]`, `${KEPT}: ${NO_MODELS}`, 1],
     [true, 'ENOSPC [recording_rescued]', RESCUED, 0],
     [true, 'No audio captured [notes_rescued]', NO_SOUND, 0],
     [true, HOST_GONE, expect.stringContaining('Запись появится среди встреч'), 0],
     [false, 'ENOSPC [recording_rescued]', RESCUED, 0],
     [false, 'copy failed', 'Не удалось сохранить запись', 0],
+    [false, 'ENOSPC: write', 'Не удалось сохранить запись: на диске нет места', 0],
   ])('transcribing: %s, failing with "%s"', async (on, failure, message, listed) => {
     const app = await startRecordingApp()
     app.kelo.listMeetings.mockResolvedValue([MEETING])

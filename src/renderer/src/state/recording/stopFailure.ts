@@ -7,6 +7,7 @@ import {
 import { HOST_GONE } from '../../../../shared/browserHost/protocol.ts'
 import { DOWNLOADED_MARK } from '../../audio/downloadRecording.ts'
 import { i18n } from '../../i18n/i18n.ts'
+import { withMendableCause } from '../../lib/errors/fixedFailure.ts'
 import { messageOf } from '../../lib/errors/ipcError.ts'
 
 export interface StopFailure {
@@ -45,7 +46,10 @@ export function stopFailureOf(
     return { recording: 'rescued', message: i18n.t('recording:noAudioNotesRescued') }
   }
   if (text.endsWith(RECORDING_KEPT_MARK)) {
-    return { recording: 'kept', message: i18n.t('recording:stopFailedKept') }
+    return {
+      recording: 'kept',
+      message: withMendableCause(i18n.t('recording:stopFailedKept'), error),
+    }
   }
-  return { recording: 'lost', message: i18n.t(LOST_TEXTS[failedStep]) }
+  return { recording: 'lost', message: withMendableCause(i18n.t(LOST_TEXTS[failedStep]), error) }
 }
