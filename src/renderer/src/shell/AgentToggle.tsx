@@ -12,6 +12,7 @@ export function AgentToggle() {
       type="button"
       className="agent-toggle"
       data-coach="agent"
+      data-focus-heir=".agent-box textarea, .agent-gate button, .agent-rail"
       {...tipLabel(t('openAgentAria'))}
       onClick={toggleAgent}
     >

@@ -1,4 +1,5 @@
 import { kelo } from '../kelo.ts'
+import { keepFocus } from '../lib/browser/focusKeeper.ts'
 import { teardownOf } from '../lib/teardown.ts'
 import { playback } from '../playback/playback.ts'
 import { createAccount } from './account/account.ts'
@@ -104,6 +105,7 @@ export function createApp() {
       navigation.start(),
       theme.start(),
       leaveFieldAtUnload(),
+      keepFocus(),
       firstSteps.start(),
     )
 

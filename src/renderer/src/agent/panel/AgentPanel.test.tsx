@@ -112,7 +112,7 @@ test('the compact panel takes the focus, and closes layer by layer', async () =>
   press('Escape')
   expect(state().agentOpen).toBe(false)
   show('hidden')
-  expect(document.activeElement).toBe(button('Открыть'))
+  await vi.waitFor(() => expect(document.activeElement).toBe(button('Открыть')))
 })
 
 test('an answer is parsed once per frame, however many deltas came, and nothing else is', async () => {
@@ -219,7 +219,7 @@ describe('the switcher', () => {
     await choose('Переименовать')
     type(titleField(), 'Недописанное')
     show(how)
-    expect(document.activeElement).toBe(button(focused))
+    await vi.waitFor(() => expect(document.activeElement).toBe(button(focused)))
     show('docked')
     expect(screen.queryByText('+ Новый чат')).toBeNull()
     expect(kelo.renameAgentConversation).not.toHaveBeenCalled()

@@ -11,7 +11,7 @@ interface RailProps {
   children: ReactNode
 }
 
-/** Keeps the focus on something visible as the panel covers the screen, or goes away. */
+/** Takes the focus as the panel covers the screen. */
 function useRailFocus(presentation: Presentation) {
   const rail = useRef<HTMLElement>(null)
   const hideButton = useRef<HTMLButtonElement>(null)
@@ -19,9 +19,6 @@ function useRailFocus(presentation: Presentation) {
   useLayoutEffect(() => {
     const focused = document.activeElement
     const isInside = rail.current?.contains(focused)
-    if (presentation === 'hidden' && isInside) {
-      document.querySelector<HTMLElement>('.agent-toggle')?.focus()
-    }
     if (presentation === 'compact' && !isInside && !focused?.closest('[role="dialog"]')) {
       hideButton.current?.focus()
     }
@@ -51,6 +48,7 @@ export function Rail({ presentation, activity, children }: RailProps) {
       ref={rail}
       className={classNames('agent-rail', compact && 'compact')}
       hidden={presentation === 'hidden'}
+      data-focus-heir=".agent-toggle"
       tabIndex={-1}
       aria-labelledby={titleId}
       onKeyDown={compact ? closeOnEscape : undefined}

@@ -1,14 +1,10 @@
 import { type RefObject, useEffect, useEffectEvent, useState } from 'react'
-
-const FOCUSABLE = 'button, [href], input, select, textarea, [tabindex], [contenteditable="true"]'
-
-/** The elements inside `scope` that Tab stops at, in document order. */
-function tabStops(scope: HTMLElement): HTMLElement[] {
-  return [...scope.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
-    (element) =>
-      !element.matches(':disabled, [tabindex="-1"]') && (element.checkVisibility?.() ?? true),
-  )
-}
+import {
+  focusHolder,
+  passFocusOn,
+  rememberOpener,
+  tabStops,
+} from '../../lib/browser/focusKeeper.ts'
 
 /** The buttons of a radio group are one stop: Tab leaves the group from any of them. */
 function inOneRadioGroup(one: Element, other: Element): boolean {
@@ -53,24 +49,20 @@ export function useFocusScope(
   { initialFocusRef, triggerRef }: FocusScopeOptions = {},
 ): void {
   // Content that focuses itself does so before the effect below can see who had the focus.
-  const [focusedBeforeMount] = useState(() => document.activeElement)
+  const [focusedBeforeMount] = useState(focusHolder)
 
   const enter = useEffectEvent((scope: HTMLElement) => {
     const hasFocus = scope.contains(document.activeElement)
-    const opener = triggerRef?.current ?? (hasFocus ? focusedBeforeMount : document.activeElement)
+    const opener = triggerRef?.current ?? (hasFocus ? focusedBeforeMount : focusHolder())
     if (initialFocusRef?.current) initialFocusRef.current.focus()
     else if (!hasFocus) (tabStops(scope)[0] ?? scope).focus()
-    return opener
+    rememberOpener(scope, opener)
   })
 
   useEffect(() => {
     const scope = ref.current
     if (!scope) return
-    const opener = enter(scope)
-    return () => {
-      const focused = document.activeElement
-      const unclaimed = focused === document.body || scope.contains(focused)
-      if (unclaimed && opener instanceof HTMLElement) opener.focus()
-    }
+    enter(scope)
+    return () => passFocusOn(scope)
   }, [ref])
 }

@@ -1,7 +1,6 @@
 import { classNames } from '@kelo/ui'
 import { SPEAKER_NAME_MAX } from '@kelo/validation'
 import { type KeyboardEvent, useId, useRef, useState } from 'react'
-import { flushSync } from 'react-dom'
 import { useTranslation } from 'react-i18next'
 import { isLeft, useRemoval } from '../../../../components/inlineField/leaving.ts'
 import { useHangBelow } from '../../../../components/overlay/useHangBelow.ts'
@@ -17,6 +16,8 @@ function suggestNames(attendees: readonly string[], stored: string, text: string
     .slice(0, SPEAKER_SUGGEST_MAX)
 }
 
+const isTooLong = (name: string) => name.length > SPEAKER_NAME_MAX
+
 interface SpeakerNameProps {
   name: string
   attendees: readonly string[]
@@ -27,7 +28,6 @@ interface SpeakerNameProps {
 export function SpeakerName({ name, attendees, onRename }: SpeakerNameProps) {
   const { t } = useTranslation(['meetingDetail', 'validation'])
   const listId = useId()
-  const field = useRef<HTMLInputElement>(null)
   // Null while the field follows the stored name.
   const [typed, setTyped] = useState<string | null>(null)
   const [open, setOpen] = useState(false)
@@ -36,28 +36,29 @@ export function SpeakerName({ name, attendees, onRename }: SpeakerNameProps) {
   const text = typed ?? name
   const suggestions = open ? suggestNames(attendees, name, text) : []
   const listed = suggestions.length > 0
-  const tooLong = typed !== null && typed.trim().length > SPEAKER_NAME_MAX
+  const tooLong = typed !== null && isTooLong(typed.trim())
 
   function closeList() {
     setOpen(false)
     setHighlight(-1)
   }
 
-  async function commit() {
+  async function commit(entered = text) {
     closeList()
-    const next = text.trim()
+    const next = entered.trim()
     if (next === '' || next === name) return setTyped(null)
-    if (tooLong) return
+    if (isTooLong(next)) return
     await onRename(next)
     // Stored or refused, the store has the last word, unless a new edit has begun.
-    if (document.activeElement !== field.current) setTyped(null)
+    setTyped((current) => (current === entered ? null : current))
   }
 
   useRemoval(() => typed !== null && commit())
 
+  /** The field keeps the focus. */
   function finishWith(picked: string) {
-    flushSync(() => setTyped(picked))
-    field.current?.blur()
+    setTyped(picked)
+    void commit(picked)
   }
 
   function handleKey(event: KeyboardEvent) {
@@ -76,7 +77,6 @@ export function SpeakerName({ name, attendees, onRename }: SpeakerNameProps) {
   return (
     <>
       <input
-        ref={field}
         role="combobox"
         value={text}
         spellCheck={false}
