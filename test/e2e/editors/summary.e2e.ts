@@ -41,6 +41,20 @@ test('a summary is saved only after an edit, with its structure', async ({ page,
   await expect(gallery.specimen('Viewer').getByRole('listitem').last()).toHaveText('пункт')
 })
 
+test('Tab and Shift+Tab leave a table and a list as they are', async ({ page, gallery }) => {
+  await seed(page, '- один\n- два\n\n|a|b|\n|-|-|\n|раз|три|')
+  await gallery.open('summary')
+  const editor = editorOf(page)
+  for (const text of ['два', 'три']) {
+    for (const key of ['Tab', 'Shift+Tab']) {
+      await caretAfter(editor, text)
+      await page.keyboard.press(key)
+      await expect(editor).not.toBeFocused()
+    }
+  }
+  expect(await gallery.reported('save first')).toEqual([])
+})
+
 test('pastes keep every character, and a copied list reads like one elsewhere', async ({
   page,
   gallery,

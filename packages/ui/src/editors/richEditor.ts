@@ -27,6 +27,8 @@ export function createRichEditor(options: RichEditorOptions): Editor {
     enablePasteRules: false,
     editorProps: {
       attributes: options.attributes,
+      // Tab leaves the editor, where the toolkit would nest a list item or add a row to a table.
+      handleDOMEvents: { keydown: (_, { key }) => key === 'Tab' },
       clipboardTextParser: (text, $context, _plain, view) =>
         options.readPastedText(view.state.schema, text, $context),
       ...options.clipboardProps,
