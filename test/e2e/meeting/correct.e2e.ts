@@ -17,7 +17,7 @@ test('a meeting is split, corrected, filed and still so after a restart, then de
   await seedDocument(kelo, app, { title: 'Устав', text: 'Правила', project: 'Альфа' })
   await page.reload()
   await card(page, meeting.title).click()
-  const { button, tab, editor, menuItem, dialogButton, speakerNames, typeAfter, alert } =
+  const { button, tab, editor, menuItem, dialogButton, speakerNames, turns, typeAfter, alert } =
     meetingScreen(page)
   const meetingFiles = () =>
     fs
@@ -40,9 +40,9 @@ test('a meeting is split, corrected, filed and still so after a restart, then de
     await speakerNames.first().fill('Анна')
     await page.keyboard.press('Enter')
 
-    await button('Анна').last().click()
+    await turns('Анна').last().click()
     await menuItem('Новый спикер').click()
-    await expect(button('Спикер 3')).toBeFocused()
+    await expect(turns('Спикер 3')).toBeFocused()
     await expect(page.getByText('Транскрипт · 3 участника')).toBeVisible()
 
     await button('Действия со спикером Спикер 2').click()
@@ -51,7 +51,7 @@ test('a meeting is split, corrected, filed and still so after a restart, then de
     await expectAccessible(menuItem('Спикер 3'))
     await menuItem('Спикер 3').click()
     await dialogButton('Объединить').click()
-    await expect(button('Спикер 3')).toHaveCount(2)
+    await expect(turns('Спикер 3')).toHaveCount(2)
     await editor('Транскрипт').press('ControlOrMeta+z')
     await expect(speakerNames).toHaveCount(2)
   })

@@ -105,7 +105,8 @@ test('a failed save is shown, waits for the next visit and is sent again', async
   kelo,
 }) => {
   const { a, b, open, stored } = await launchWithTwoMeetings(page, kelo)
-  const { button, tab, editor, menuItem, alert, typeAfter, leaveEditor } = meetingScreen(page)
+  const { button, tab, editor, menuItem, alert, turns, typeAfter, leaveEditor } =
+    meetingScreen(page)
   const edits = [
     { name: 'Транскрипт', failure: 'транскрипт', type: () => typeAfter(/пятницу/, ' правка') },
     { name: 'Саммари', failure: 'саммари', type: () => typeAfter('Итоги', ' правка') },
@@ -159,7 +160,7 @@ test('a failed save is shown, waits for the next visit and is sent again', async
 
   await tab('Транскрипт').click()
   await typeAfter(/спасибо/, ' всем')
-  await button('Спикер 1').last().click()
+  await turns('Спикер 1').last().click()
   await menuItem('Новый спикер').click()
   await expectAccessible(floatingCard(page))
 })

@@ -14,6 +14,8 @@ export function meetingScreen(page: Page) {
     editor: named('textbox', main),
     menuItem: named('menuitem', page),
     dialogButton: named('button', page.getByRole('dialog')),
+    /** The names that head this speaker's turns. */
+    turns: (speaker: string) => main.getByRole('button', { name: new RegExp(`^${speaker}, \\d`) }),
     speakerNames: main.getByRole('combobox', { name: 'имя спикера' }),
     alert: main.getByRole('alert'),
 

@@ -22,7 +22,7 @@ test.slow()
 
 function tourOf(page: Page) {
   // A dialog comes after the screen that it covers, so the last match is the one in front.
-  const front = (role: Parameters<typeof named>[0]) => (name: string) =>
+  const front = (role: Parameters<typeof named>[0]) => (name: string | RegExp) =>
     named(role, page)(name).last()
   const dialog = page.getByRole('dialog').last()
 
@@ -219,7 +219,7 @@ test('the library, a meeting and the agent', async ({ page, kelo, backend, calen
 
   await openMeeting(page, app, LAUNCH_REVIEW)
   await see('transcript', button(texts.bySpeakers))
-  await peek('speaker menu', button('Daniel'), menu)
+  await peek('speaker menu', button(/^Daniel, /), menu)
   await button(texts.speakerMenu.chipActions.replace('{{name}}', 'Priya')).click()
   await item(texts.speakerMenu.mergeInto).click()
   await peek('merging speakers', item('Maya'))

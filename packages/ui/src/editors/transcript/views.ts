@@ -42,14 +42,24 @@ function setText(target: HTMLElement, text: string) {
   if (target.textContent !== text) target.textContent = text
 }
 
+function speakerName(paragraph: Node, options: LabelOptions): string {
+  const { speakerId } = turnOf(paragraph)
+  return speakerId ? options.speakerName(speakerId) : ''
+}
+
+/** Who speaks, and when. */
+const turnName = (paragraph: Node, options: LabelOptions) =>
+  [speakerName(paragraph, options), turnOf(paragraph).tc].filter(Boolean).join(', ')
+
 function drawName(who: HTMLElement, paragraph: Node, options: LabelOptions) {
   const { segmentId, speakerId } = turnOf(paragraph)
-  setText(who, speakerId ? options.speakerName(speakerId) : '')
+  setText(who, speakerName(paragraph, options))
   who.style.setProperty('--speaker-color', (speakerId && options.speakerColor?.(speakerId)) || null)
 
   const menuAttributes = {
     role: 'button',
     tabindex: '0',
+    'aria-label': turnName(paragraph, options),
     'aria-haspopup': 'menu',
     'aria-expanded': String(segmentId !== null && segmentId === options.openSpeakerMenuFor),
     'aria-description': options.speakerMenuLabel,
@@ -67,6 +77,7 @@ const undoFromName = keydownHandler({ 'Mod-z': undo, 'Shift-Mod-z': redo, 'Mod-y
 export function labelNodeView(initial: Node, view: EditorView, labels: Labels): NodeView {
   let paragraph = initial
   const line = element('div', 'line')
+  line.setAttribute('role', 'group')
   const time = element('span', 'tc')
   const who = element('span', 'who')
   const text = element('p')
@@ -77,6 +88,8 @@ export function labelNodeView(initial: Node, view: EditorView, labels: Labels): 
   function draw() {
     const { segmentId, tc } = turnOf(paragraph)
     setAttribute(line, 'data-segment-id', segmentId)
+    // A caret that moves through the text never comes by the time and the name.
+    setAttribute(line, 'aria-label', turnName(paragraph, labels.options()))
     setText(time, tc ?? '')
     drawName(who, paragraph, labels.options())
   }
