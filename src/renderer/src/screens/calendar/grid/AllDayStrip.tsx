@@ -2,7 +2,9 @@ import { classNames } from '@kelo/ui'
 import type { CalendarOccurrence } from '@kelo/validation'
 import { useTranslation } from 'react-i18next'
 import { tip, tipIfClipped } from '../../../components/tooltip/tip.ts'
+import { formatLocale } from '../../../i18n/i18n.ts'
 import { calendarColors } from '../calSlot.ts'
+import { formatAllDayDates } from '../formats.ts'
 import type { AllDayLayout } from '../week/layoutAllDay.ts'
 import type { DayColumn } from './dayColumns.ts'
 import { type ConnectionById, itemKey, type OnSelect } from './gridItems.ts'
@@ -15,7 +17,7 @@ interface AllDayStripProps {
 }
 
 export function AllDayStrip({ layout, columns, connectionById, onSelect }: AllDayStripProps) {
-  const { t } = useTranslation('calendar')
+  const { t, i18n } = useTranslation('calendar')
   const { bars, hiddenCount: count } = layout
   const barRows = Math.max(1, ...bars.map(({ row }) => row + 1))
   const rows = barRows + (count > 0 ? 1 : 0)
@@ -43,6 +45,7 @@ export function AllDayStrip({ layout, columns, connectionById, onSelect }: AllDa
               ...calendarColors(event.connectionId),
             }}
             aria-label={[t('allDay'), event.title, calendar].filter(Boolean).join(', ')}
+            aria-description={formatAllDayDates(event, formatLocale(i18n.language))}
             aria-haspopup="dialog"
             {...tipIfClipped(event.title)}
             onClick={({ currentTarget }) => onSelect(item, currentTarget)}

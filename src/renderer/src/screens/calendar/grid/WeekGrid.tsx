@@ -2,6 +2,8 @@ import { classNames } from '@kelo/ui'
 import type { CalendarOccurrence } from '@kelo/validation'
 import { useEffect } from 'react'
 import { useTranslation } from 'react-i18next'
+import { formatLocale } from '../../../i18n/i18n.ts'
+import { formatLongDay } from '../formats.ts'
 import type { AllDayLayout } from '../week/layoutAllDay.ts'
 import { wallClockMinute } from '../week/time.ts'
 import type { WeekRange } from '../week/weekRange.ts'
@@ -71,7 +73,7 @@ function Placeholder({ dayIndex }: { dayIndex: number }) {
 export function WeekGrid(props: WeekGridProps) {
   const { week, now, segments, allDay, connectionById, loading, showSkeleton } = props
   const { highlightId, onHighlightEnd, onSelect } = props
-  const { t } = useTranslation('calendar')
+  const { t, i18n } = useTranslation('calendar')
   const columns = dayColumns(week, now)
   const hasToday = columns.some(({ isToday }) => isToday)
   const nowMin = hasToday ? wallClockMinute(now) : undefined
@@ -120,8 +122,15 @@ export function WeekGrid(props: WeekGridProps) {
 
       <div className="cal-grid-body">
         <HourGutter nowMin={nowMin} />
-        {columns.map(({ key, marks }, dayIndex) => (
-          <div key={key} className={classNames('cal-cell cal-day', marks)} data-day={key}>
+        {columns.map(({ key, day, marks }, dayIndex) => (
+          // biome-ignore lint/a11y/useSemanticElements: a fieldset takes no part in the grid's layout.
+          <div
+            key={key}
+            role="group"
+            className={classNames('cal-cell cal-day', marks)}
+            aria-label={formatLongDay(day, formatLocale(i18n.language))}
+            data-day={key}
+          >
             {nowMin !== undefined && (
               <div className="cal-now" style={{ top: minutesToPx(nowMin) }} />
             )}
