@@ -9,6 +9,7 @@ interface ContentProps {
   body: string
   eyebrow?: string
   titleId?: string
+  bodyId?: string
   imageSrc?: string | null
   imageAlt?: string
   imageCount?: number
@@ -23,6 +24,7 @@ function AnnouncementCardContent({
   body,
   eyebrow,
   titleId,
+  bodyId,
   imageSrc,
   imageAlt = '',
   imageCount = 0,
@@ -53,7 +55,7 @@ function AnnouncementCardContent({
       <div className="kelo-announcement-text">
         {eyebrow && <div className="kelo-announcement-eyebrow eyebrow">{eyebrow}</div>}
         <h2 id={titleId}>{title}</h2>
-        <p>{body}</p>
+        <p id={bodyId}>{body}</p>
         {children}
       </div>
     </div>

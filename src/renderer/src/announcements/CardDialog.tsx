@@ -7,6 +7,7 @@ import type { AnnouncementLifecycle } from './lifecycle.ts'
 import { textsOf } from './publication.ts'
 
 const TITLE_ID = 'announcement-title'
+const BODY_ID = 'announcement-body'
 
 interface CardDialogProps {
   card: AnnouncementPublication
@@ -34,10 +35,17 @@ export function CardDialog({ card, lifecycle, onAction }: CardDialogProps) {
   const imageLabel = (index: number, count: number) => t('announcements.image', { index, count })
 
   return (
-    <Modal automatic className="announcement-card" labelledBy={TITLE_ID} onClose={close}>
+    <Modal
+      automatic
+      className="announcement-card"
+      labelledBy={TITLE_ID}
+      describedBy={BODY_ID}
+      onClose={close}
+    >
       <AnnouncementCard
         {...textsOf(card, i18n.language)}
         titleId={TITLE_ID}
+        bodyId={BODY_ID}
         imageSrc={images[imageIndex]}
         imageAlt={imageLabel(imageIndex + 1, card.assets.length)}
         imageCount={card.assets.length}

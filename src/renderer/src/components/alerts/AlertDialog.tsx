@@ -18,15 +18,23 @@ interface AlertDialogProps {
 export function AlertDialog(props: AlertDialogProps) {
   const { icon, danger, eyebrow, title, sub, onClose, children } = props
   const titleId = useId()
+  const subId = useId()
 
   return (
-    <Modal className="dialog-compact alert-dialog" labelledBy={titleId} onClose={onClose}>
+    <Modal
+      className="dialog-compact alert-dialog"
+      labelledBy={titleId}
+      describedBy={subId}
+      onClose={onClose}
+    >
       <div className={classNames('icon-tile', danger && 'danger')}>
         <Icon name={icon} size={24} />
       </div>
       <div className="eyebrow">{eyebrow}</div>
       <h2 id={titleId}>{title}</h2>
-      <p className="sub">{sub}</p>
+      <p id={subId} className="sub">
+        {sub}
+      </p>
       <div className="alert-answers">{children}</div>
     </Modal>
   )

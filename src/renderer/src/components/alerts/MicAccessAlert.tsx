@@ -39,6 +39,7 @@ export function MicAccessAlert() {
   const missing = useAppState((state) => state.micAccessAlert)
   const actions = useAppActions()
   const titleId = useId()
+  const messageId = useId()
   if (!missing) return null
   const remedies = remediesFor(missing)
 
@@ -48,11 +49,18 @@ export function MicAccessAlert() {
   }
 
   return (
-    <Modal className="access-alert" labelledBy={titleId} onClose={actions.closeMicAccessAlert}>
+    <Modal
+      className="access-alert"
+      labelledBy={titleId}
+      describedBy={`${messageId}-lead ${messageId}-missing`}
+      onClose={actions.closeMicAccessAlert}
+    >
       <div className="eyebrow">{t('eyebrow')}</div>
       <h2 id={titleId}>{t('title')}</h2>
-      <p className="muted">{t('lead')}</p>
-      <ul>
+      <p id={`${messageId}-lead`} className="muted">
+        {t('lead')}
+      </p>
+      <ul id={`${messageId}-missing`}>
         {remedies.map((remedy) => (
           <li key={remedy.perm}>
             <Trans t={t} i18nKey={remedy.missing} components={{ b: <b /> }} />

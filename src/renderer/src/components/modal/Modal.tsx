@@ -17,6 +17,8 @@ interface ModalProps extends FocusScopeOptions {
   children: ReactNode
   className?: string
   labelledBy?: string
+  /** Its message, which is read out after its name. */
+  describedBy?: string
   /** The application opened this dialog by itself; it is not counted among the user's. */
   automatic?: boolean
 }
@@ -55,7 +57,7 @@ function raise(overlay: HTMLElement | null): void {
 
 /** The frame of every modal dialog. Of several open ones, only the topmost responds. */
 export function Modal(props: ModalProps) {
-  const { onClose, children, className, labelledBy, automatic = false } = props
+  const { onClose, children, className, labelledBy, describedBy, automatic = false } = props
   const card = useRef<HTMLDivElement>(null)
   const cardIfTopmost = () => (card.current && isTopModal(card.current) ? card.current : null)
 
@@ -91,6 +93,7 @@ export function Modal(props: ModalProps) {
         tabIndex={-1}
         aria-modal="true"
         aria-labelledby={labelledBy}
+        aria-describedby={describedBy}
         onClick={(event) => event.stopPropagation()}
         onKeyDown={(event) => {
           if (event.key === 'Escape' && cardIfTopmost()) event.stopPropagation()

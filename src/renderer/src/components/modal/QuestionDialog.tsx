@@ -27,6 +27,7 @@ interface QuestionDialogProps {
 /** A question with two answers, side by side. */
 export function QuestionDialog(props: QuestionDialogProps) {
   const generatedId = useId()
+  const subId = useId()
   const { danger, busy, canConfirm = true, titleId = generatedId } = props
 
   function cancel() {
@@ -37,13 +38,16 @@ export function QuestionDialog(props: QuestionDialogProps) {
     <Modal
       className={classNames('dialog-compact', props.className)}
       labelledBy={titleId}
+      describedBy={subId}
       onClose={cancel}
     >
       <div className={classNames(props.smallIcon ? 'icon-tile' : 'big-ic', danger && 'danger')}>
         <Icon name={props.icon} size={24} />
       </div>
       <h2 id={titleId}>{props.title}</h2>
-      <p className="sub">{props.sub}</p>
+      <p id={subId} className="sub">
+        {props.sub}
+      </p>
       {props.children}
       <div className={classNames('confirm-actions', props.uneven && 'uneven')}>
         <button type="button" className="btn" disabled={busy} onClick={cancel}>

@@ -56,7 +56,12 @@ export function ShareDone({ request, result, onClose }: ShareDoneProps) {
     askShare((share) => share.revealFile()).catch(logFailure('share revealFile'))
 
   return (
-    <Modal className="share-dialog" labelledBy={titleId} onClose={onClose}>
+    <Modal
+      className="share-dialog"
+      labelledBy={titleId}
+      describedBy={`${titleId}-steps`}
+      onClose={onClose}
+    >
       <div className="share-done-head">
         <span className="ic sage">
           <Icon name="check" size={18} />
@@ -78,7 +83,7 @@ export function ShareDone({ request, result, onClose }: ShareDoneProps) {
         </div>
       )}
 
-      <ol className="share-steps">
+      <ol id={`${titleId}-steps`} className="share-steps">
         <li>
           <p>{t(client === 'copy' ? 'done.stepPasteCopy' : 'done.stepPaste', { key })}</p>
           <CopyLink action="copyAgain" copied={copied} onClick={copyAgain} />

@@ -67,7 +67,12 @@ export function SharePrepare({ meeting, onClose, onPrepared }: SharePrepareProps
   })
 
   return (
-    <Modal className="share-dialog" labelledBy={titleId} onClose={() => busy || onClose()}>
+    <Modal
+      className="share-dialog"
+      labelledBy={titleId}
+      describedBy={`${titleId}-sub`}
+      onClose={() => busy || onClose()}
+    >
       <div className="share-head">
         <h2 id={titleId}>{t('title')}</h2>
         <CloseButton
@@ -76,7 +81,9 @@ export function SharePrepare({ meeting, onClose, onPrepared }: SharePrepareProps
           disabled={busy}
           onClick={() => onClose()}
         />
-        <p className="muted">{t('sub')}</p>
+        <p id={`${titleId}-sub`} className="muted">
+          {t('sub')}
+        </p>
         {lastShare && (
           <p className="share-repeat">
             <Icon name="clock" size={14} />

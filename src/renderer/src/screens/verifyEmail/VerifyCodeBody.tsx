@@ -8,6 +8,8 @@ import './verifyEmail.css'
 
 interface VerifyCodeBodyProps {
   email: string
+  /** The id of the line that says where the code went. */
+  addressId?: string
   firstBoxRef: RefObject<HTMLInputElement | null>
 }
 
@@ -20,7 +22,7 @@ export function MailTile() {
 }
 
 /** What the screen and the dialog share: the address, the six boxes and the resend. */
-export function VerifyCodeBody({ email, firstBoxRef }: VerifyCodeBodyProps) {
+export function VerifyCodeBody({ email, addressId, firstBoxRef }: VerifyCodeBodyProps) {
   const { t } = useTranslation('login')
   const justSent = useAppState((state) => state.verifyEmailJustSent)
   const codeSentAt = useAppState((state) => state.codeSentAt)
@@ -28,7 +30,7 @@ export function VerifyCodeBody({ email, firstBoxRef }: VerifyCodeBodyProps) {
 
   return (
     <div>
-      <p className="verify-address">
+      <p id={addressId} className="verify-address">
         {t(justSent ? 'verify.resentTo' : 'verify.sentTo', { email })}
       </p>
       <EmailCodeEntry

@@ -23,6 +23,7 @@ function VerifyEmailDialog({ email }: { email: string }) {
     <Modal
       className="dialog-compact"
       labelledBy={titleId}
+      describedBy={`${titleId}-address`}
       initialFocusRef={firstBox}
       triggerRef={opener}
       onClose={close}
@@ -30,7 +31,7 @@ function VerifyEmailDialog({ email }: { email: string }) {
       <CloseButton className="set-close" aria-label={t('verify.closeAria')} onClick={close} />
       <MailTile />
       <h2 id={titleId}>{t('verify.title')}</h2>
-      <VerifyCodeBody email={email} firstBoxRef={firstBox} />
+      <VerifyCodeBody email={email} addressId={`${titleId}-address`} firstBoxRef={firstBox} />
     </Modal>
   )
 }
