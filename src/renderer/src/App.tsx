@@ -3,6 +3,7 @@ import { ImportBusyAlert } from './components/alerts/ImportBusyAlert.tsx'
 import { ImportExplainerAlert } from './components/alerts/ImportExplainerAlert.tsx'
 import { MicAccessAlert } from './components/alerts/MicAccessAlert.tsx'
 import { ModelBusyAlert } from './components/alerts/ModelBusyAlert.tsx'
+import { LiveRegion } from './components/LiveRegion.tsx'
 import { ImportDialogHost } from './screens/import/ImportDialog.tsx'
 import { NoteImportDialog } from './screens/import/NoteImportDialog.tsx'
 import { LaunchScreen } from './screens/launch/LaunchScreen.tsx'
@@ -20,6 +21,7 @@ export function App() {
   return (
     <AppProvider>
       <div className="window-drag-strip" aria-hidden="true" />
+      <LiveRegion />
       <RecordingLifeline>
         <LaunchScreen />
         <SessionChecking />

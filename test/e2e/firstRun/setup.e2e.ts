@@ -1,6 +1,7 @@
 import { expectAccessible } from '../support/accessibility.ts'
 import { button } from '../support/controls.ts'
 import { submitSignInForm } from '../support/signIn.ts'
+import { listen } from '../support/speech.ts'
 import { expect, test } from '../support/test.ts'
 import { usageEvents } from '../support/usageEvents.ts'
 import {
@@ -40,8 +41,12 @@ test('a new user of a Mac registers, confirms the address and sets Kelo up, once
   const account = backend.account(NEW_USER.email)
   await typeCode(page, account.mailedCode)
 
-  await setupRow(page, 'Микрофон').getByRole('button', { name: 'Разрешить' }).click()
+  await expect(page.getByRole('heading', { level: 1, name: /память ваших встреч/ })).toBeFocused()
+  const heard = await listen(page)
+  await button(page, 'Разрешить: Микрофон').press('Enter')
   await expect(setupRow(page, 'Микрофон')).toContainText('Разрешено')
+  await expect(button(page, /^Разрешить: Звук встречи/)).toBeFocused()
+  expect(await heard()).toEqual(['Микрофон: Разрешено'])
   await expect(button(page, 'Начать')).toBeDisabled()
   await answerMeetingSound(page, 'granted')
 

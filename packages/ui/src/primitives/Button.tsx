@@ -2,7 +2,10 @@ import type { ComponentProps } from 'react'
 import { classNames } from '../classNames.ts'
 
 interface ButtonProps
-  extends Pick<ComponentProps<'button'>, 'children' | 'disabled' | 'onClick' | 'type'> {
+  extends Pick<
+    ComponentProps<'button'>,
+    'children' | 'disabled' | 'onClick' | 'type' | 'aria-label'
+  > {
   variant?: 'primary' | 'secondary'
   size?: 'default' | 'small'
   fullWidth?: boolean
@@ -20,6 +23,7 @@ export function Button({
   type = 'button',
   onClick,
   children,
+  'aria-label': label,
 }: ButtonProps) {
   return (
     <button
@@ -27,6 +31,7 @@ export function Button({
       className={classNames('btn', variant === 'primary' && 'primary', size === 'small' && 'sm')}
       style={{ width: fullWidth ? '100%' : 'auto' }}
       disabled={disabled || busy}
+      aria-label={label}
       aria-busy={busy || undefined}
       onClick={onClick}
     >

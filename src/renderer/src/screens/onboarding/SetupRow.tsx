@@ -1,5 +1,6 @@
 import { classNames, Icon, type IconName } from '@kelo/ui'
 import type { ReactNode } from 'react'
+import { useSaid } from '../../lib/speech.ts'
 
 interface SetupRowProps {
   icon: IconName
@@ -7,10 +8,15 @@ interface SetupRowProps {
   description: string
   /** Nothing is left to do in this row. */
   settled: boolean
+  /** What the press of its button has led to, and is said. */
+  outcome?: string | false
   children: ReactNode
 }
 
-export function SetupRow({ icon, title, description, settled, children }: SetupRowProps) {
+export function SetupRow(props: SetupRowProps) {
+  const { icon, title, description, settled, outcome, children } = props
+  useSaid(outcome && `${title}: ${outcome}`)
+
   return (
     <li className="setup-row" aria-label={title}>
       <span className={classNames('ic', settled && 'sage')}>

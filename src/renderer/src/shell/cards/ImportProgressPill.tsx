@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next'
 import { QuestionDialog } from '../../components/modal/QuestionDialog.tsx'
 import { FloatingCard } from '../../components/progress/FloatingCard.tsx'
 import { ProgressCard } from '../../components/progress/ProgressCard.tsx'
+import { useSaid } from '../../lib/speech.ts'
 import type { State } from '../../state/appStore.ts'
 import type { ImportJob } from '../../state/jobs/slots.ts'
 import { useAppActions, useAppState } from '../../state/useApp.ts'
@@ -49,7 +50,9 @@ function JobCard({ job }: { job: ImportJob }) {
 
   const failed = job.phase === 'error'
   const label = failed ? (job.message ?? t('defaultError')) : t(stageOf(job))
+  const text = failed ? label : `${job.title} · ${label}`
   const meetingId = failed ? null : job.meetingId
+  useSaid(text)
 
   function cross(event: MouseEvent) {
     event.stopPropagation()
@@ -61,14 +64,14 @@ function JobCard({ job }: { job: ImportJob }) {
   return (
     <>
       <FloatingCard
-        role="status"
+        role="group"
         aria-label={failed ? label : t('ariaLabel', { label, pct })}
         style={meetingId ? { cursor: 'pointer' } : undefined}
         onClick={meetingId ? () => openMeeting(meetingId) : undefined}
       >
         <ProgressCard
           className={failed ? 'wraps' : undefined}
-          label={failed ? label : `${job.title} · ${label}`}
+          label={text}
           progress={pct}
           error={failed}
           queuedCount={queued.length}

@@ -1,9 +1,10 @@
-import type { ModelPhaseStatus, ModelStatus } from '@kelo/shared-types'
-import { useEffect, useRef } from 'react'
+import type { ModelPhaseStatus, ModelState, ModelStatus } from '@kelo/shared-types'
+import { useEffect, useEffectEvent, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
 import { FloatingCard } from '../../components/progress/FloatingCard.tsx'
 import { ProgressCard } from '../../components/progress/ProgressCard.tsx'
 import { fixedFailureText } from '../../lib/errors/fixedFailure.ts'
+import { say, useSaid } from '../../lib/speech.ts'
 import { useAppActions, useAppState } from '../../state/useApp.ts'
 
 const FIRST_DOWNLOAD = {
@@ -31,32 +32,48 @@ function cardFor(status: ModelStatus) {
   return embedding && needsCard(embedding) ? { phase: embedding, ...SEARCH } : null
 }
 
+function useLabel(card: ReturnType<typeof cardFor>): string | null {
+  const { t } = useTranslation('importAndModels', { keyPrefix: 'modelDownloadPill' })
+  if (!card) return null
+  const { phase, running, failure } = card
+  if (phase.state !== 'error') return t(running)
+  return phase.message ? fixedFailureText(phase.message) : t(failure)
+}
+
+/** Calls `react` as a download ends in success. */
+function useDownloaded(state: ModelState | undefined, react: () => void): void {
+  const previous = useRef(state)
+  const latest = useEffectEvent(react)
+  useEffect(() => {
+    if (previous.current === 'downloading' && state === 'ready') latest()
+    previous.current = state
+  }, [state])
+}
+
 /** The download of the speech models, and after it that of the search model. */
 export function ModelDownloadPill() {
   const { t } = useTranslation(['importAndModels', 'common'])
   const actions = useAppActions()
   const status = useAppState((state) => state.modelStatus)
 
-  const previous = useRef(status.state)
-  useEffect(() => {
-    if (previous.current === 'downloading' && status.state === 'ready') {
-      actions.track('model_downloaded')
-    }
-    previous.current = status.state
-  }, [status.state, actions])
+  useDownloaded(status.state, () => {
+    actions.track('model_downloaded')
+    say(t('modelDownloadPill.downloaded'))
+  })
+  useDownloaded(status.embedding?.state, () => say(t('modelDownloadPill.embeddingDownloaded')))
 
   const card = cardFor(status)
-  if (!card) return null
-  const { phase, running, failure, failureName, retry } = card
+  const label = useLabel(card)
+  useSaid(label)
+  if (!card || !label) return null
+  const { phase, running, failureName, retry } = card
 
   if (phase.state === 'error') {
     return (
-      <FloatingCard role="status" aria-label={t(`modelDownloadPill.${failureName}`)}>
+      <FloatingCard role="group" aria-label={t(`modelDownloadPill.${failureName}`)}>
         <ProgressCard
           error
-          label={
-            phase.message ? fixedFailureText(phase.message) : t(`modelDownloadPill.${failure}`)
-          }
+          label={label}
           action={{ icon: 'refresh', label: t('modelDownloadPill.retry'), onClick: actions[retry] }}
         />
       </FloatingCard>
@@ -65,9 +82,9 @@ export function ModelDownloadPill() {
 
   const pct = Math.round(phase.progress)
   return (
-    <FloatingCard role="status" aria-label={t(`modelDownloadPill.${running}AriaLabel`, { pct })}>
+    <FloatingCard role="group" aria-label={t(`modelDownloadPill.${running}AriaLabel`, { pct })}>
       <ProgressCard
-        label={t(`modelDownloadPill.${running}`)}
+        label={label}
         progress={phase.progress}
         action={{ icon: 'x', label: t('common:cancel'), onClick: actions.cancelModelDownload }}
       />

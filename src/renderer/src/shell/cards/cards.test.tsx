@@ -6,7 +6,7 @@ import type { ImportJob } from '../../state/jobs/slots.ts'
 import { ImportProgressPill } from './ImportProgressPill.tsx'
 import { ModelDownloadPill } from './ModelDownloadPill.tsx'
 
-const card = () => screen.getByRole('status')
+const card = () => screen.getByRole('group')
 const click = (name: string) => fireEvent.click(screen.getByRole('button', { name }))
 
 function aJob(job: Partial<ImportJob>): ImportJob {
@@ -69,7 +69,7 @@ test('the speech models come before the search model, and only their download is
   const embedding = { state: 'error', progress: 0 } as const
   show({ state: 'absent', progress: 0 })
   show({ state: 'ready', progress: 100 })
-  expect(screen.queryByRole('status')).toBeNull()
+  expect(screen.queryByRole('group')).toBeNull()
 
   show({ state: 'downloading', progress: 37.6, updating: true, embedding })
   expect(card().ariaLabel).toBe('Обновление моделей распознавания 38%')

@@ -49,7 +49,7 @@ export function createMediaImport({ store, kelo, track, list, jobs }: MediaImpor
     track('meeting_imported', { kind: 'audio' })
     list.insertMeeting(meeting)
     if (opts.transcribe) jobs.continueWithSplit(job, meeting.id, opts.participantCount)
-    else jobs.drop(job)
+    else jobs.finish(job)
     if (endedEarly) {
       const { title } = job
       jobs.add(

@@ -1,6 +1,8 @@
 import type { TranscribeProgress } from '@kelo/shared-types'
 import type { StoredMeeting } from '../../../../shared/api/index.ts'
+import { i18n } from '../../i18n/i18n.ts'
 import { logFailure } from '../../lib/errors/logFailure.ts'
+import { say } from '../../lib/speech.ts'
 import { teardownOf } from '../../lib/teardown.ts'
 import { findMeeting, type MeetingList } from '../meetings/meetingList.ts'
 import type { ModuleDeps } from '../moduleDeps.ts'
@@ -46,6 +48,15 @@ export function createJobs({ store, kelo, list }: JobsDeps) {
     store.set((slots) => updateJob(slots, job, next))
   const drop = (job: ImportJob) => store.set((slots) => updateJob(slots, job, null))
 
+  const sayDone = (title: string) =>
+    say(i18n.t('importAndModels:importProgressPill.done', { title }))
+
+  /** Drops a job that has done its work, unless the user has cancelled it. */
+  function finish(job: ImportJob): void {
+    if (allJobs(store.get()).includes(job)) sayDone(job.title)
+    drop(job)
+  }
+
   /** The gate of all new work. With too many jobs of the kind that counts, it says so. */
   function requireCapacity(counts: (job: ImportJob) => boolean): boolean {
     const hasRoom = jobsInFlight(store.get(), counts) < MAX_RECORDING_JOBS_IN_FLIGHT
@@ -76,7 +87,9 @@ export function createJobs({ store, kelo, list }: JobsDeps) {
       if (meeting) list.replaceMeeting(meeting)
       else list.patchMeeting(meetingId, { diarizationStatus: 'none' })
       setSplitProgress(meetingId, null)
-      drop(job)
+      // Without its speakers, a meeting still has its words.
+      if (meeting || job.source !== 'diarization') finish(job)
+      else drop(job)
     })
   }
 
@@ -172,6 +185,8 @@ export function createJobs({ store, kelo, list }: JobsDeps) {
     add,
     replace,
     drop,
+    finish,
+    sayDone,
     requireCapacity,
     continueWithSplit,
     hasCancelMark: (jobId: string) => cancelMarks.has(jobId),

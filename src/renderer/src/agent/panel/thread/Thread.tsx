@@ -42,7 +42,7 @@ export function Thread() {
       {historyTruncated && <p className="agent-note agent-history">{t('historyTruncatedHint')}</p>}
       {thread.length === 0 && <EmptyThread />}
       <CopyMark>
-        <div role="log" className="agent-entries">
+        <div className="agent-entries">
           {thread.map((entry) => (
             <ThreadEntry
               key={entry.turnId}

@@ -1,8 +1,9 @@
 import { Icon, SummaryEditor } from '@kelo/ui'
 import type { AgentBudgetNote } from '@kelo/validation'
-import { memo } from 'react'
+import { memo, useEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { TextKeyOf } from '../../../i18n/i18n.ts'
+import { say, useSaid } from '../../../lib/speech.ts'
 import type { ChatMessage } from '../../store/agentState.ts'
 import { MeetingChip } from '../MeetingChip.tsx'
 import { CopyBtn } from './CopyBtn.tsx'
@@ -45,6 +46,16 @@ function Answer({ entry, time }: EntryProps) {
   const { t } = useTranslation('agentPanel')
   const { a, pending, searching, budgetNote } = entry
   const shownAnswer = useEvenReveal(a, pending)
+  const answer = useRef<HTMLDivElement>(null)
+
+  // One that was complete from the start belongs to an old conversation.
+  const [isNew] = useState(pending)
+  const isComplete = !pending && shownAnswer === a
+  useEffect(() => {
+    if (!isNew || !isComplete) return
+    // biome-ignore lint/performance/useDomNodeTextContent: it would run the paragraphs together.
+    say(answer.current?.querySelector<HTMLElement>('.md')?.innerText)
+  }, [isNew, isComplete])
 
   if (pending && shownAnswer === '') {
     return (
@@ -56,7 +67,7 @@ function Answer({ entry, time }: EntryProps) {
   }
 
   return (
-    <div className="agent-message agent-answer" aria-busy={pending || shownAnswer !== a}>
+    <div ref={answer} className="agent-message agent-answer" aria-busy={!isComplete}>
       {shownAnswer !== '' && <SummaryEditor value={shownAnswer} editable={false} />}
       {!pending && (
         <>
@@ -72,20 +83,23 @@ function Answer({ entry, time }: EntryProps) {
   )
 }
 
+function Failure({ text }: { text: string }) {
+  useSaid(text)
+  return (
+    <p className="notice danger agent-error">
+      <Icon name="alert" size={15} />
+      {text}
+    </p>
+  )
+}
+
 /** An entry is drawn again only when it changes, so a delta costs the finished ones nothing. */
 export const ThreadEntry = memo(function ThreadEntry(props: EntryProps) {
   const { error } = props.entry
   return (
     <article>
       <Question {...props} />
-      {error ? (
-        <p className="notice danger agent-error">
-          <Icon name="alert" size={15} />
-          {error.text}
-        </p>
-      ) : (
-        <Answer {...props} />
-      )}
+      {error ? <Failure text={error.text} /> : <Answer {...props} />}
     </article>
   )
 })

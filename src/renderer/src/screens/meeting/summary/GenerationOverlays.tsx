@@ -2,6 +2,7 @@ import { useTranslation } from 'react-i18next'
 import { ConsentDialog } from '../../../components/cloud/ConsentDialog.tsx'
 import { FloatingCard } from '../../../components/progress/FloatingCard.tsx'
 import { ProgressCard } from '../../../components/progress/ProgressCard.tsx'
+import { useSaid } from '../../../lib/speech.ts'
 import { RegenerateDialog } from './RegenerateDialog.tsx'
 import type { GenerationProps } from './useSummaryGeneration.ts'
 
@@ -31,12 +32,20 @@ function PhaseOverlay({ meeting, generation }: GenerationProps) {
     )
   }
 
+  return <GenerationCard meeting={meeting} generation={generation} />
+}
+
+function GenerationCard({ meeting, generation }: GenerationProps) {
+  const { t } = useTranslation('meetingDetail')
+  const { phase } = generation
   const failed = phase.name === 'failed'
   const text = failed
     ? phase.error.text
     : t(meeting.summaryGenerated ? 'regenerating' : 'generating')
+  useSaid(text)
+
   return (
-    <FloatingCard role="status" aria-label={text}>
+    <FloatingCard role="group" aria-label={text}>
       <ProgressCard
         icon="sparkle"
         label={`${meeting.title} · ${text}`}

@@ -1,5 +1,7 @@
 import type { Meeting } from '@kelo/shared-types'
 import { useLayoutEffect, useState, useSyncExternalStore } from 'react'
+import { i18n } from '../../../i18n/i18n.ts'
+import { say } from '../../../lib/speech.ts'
 import { useAppActions, useAppState } from '../../../state/useApp.ts'
 import { createSummaryGeneration } from './generation.ts'
 import { summaryDrafts } from './summaryDrafts.ts'
@@ -11,7 +13,13 @@ export function useSummaryGeneration(meetingId: string | null) {
   const actions = useAppActions()
   const templates = useAppState((s) => s.templates)
   const [generation] = useState(() =>
-    createSummaryGeneration({ ...actions, onGenerated: summaryDrafts.supersede }),
+    createSummaryGeneration({
+      ...actions,
+      onGenerated(id) {
+        summaryDrafts.supersede(id)
+        say(i18n.t('meetingDetail:generated'))
+      },
+    }),
   )
   const phase = useSyncExternalStore(generation.subscribe, () => generation.phaseOf(meetingId))
   const [chosenId, chooseTemplate] = useState<string>()
