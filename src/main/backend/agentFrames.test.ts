@@ -37,10 +37,13 @@ test.each([
   )
 })
 
-test('gives a frame up that never ends', async () => {
+test.each([
+  ['a frame', 'a'.repeat(1000)],
+  ['an answer', `data: {"delta":"${'a'.repeat(50_000)}"}\n\n`],
+])('gives up %s that never ends', async (_, piece) => {
   function* flood() {
-    yield Buffer.from('data: ')
-    for (;;) yield Buffer.alloc(64 * 1024, 'a')
+    yield Buffer.from('data: {}\n\n')
+    for (;;) yield Buffer.from(piece)
   }
   await expect(Array.fromAsync(readFrames(Readable.from(flood())))).rejects.toThrow(
     'agent_stream_interrupted',

@@ -3,8 +3,11 @@ import { readJsonObject } from '../../shared/json.ts'
 
 export const STREAM_INTERRUPTED = 'agent_stream_interrupted'
 const DATA_PREFIX = 'data:'
+const EVENT_END = /\r?\n\r?\n/
 /** Far over any real one; the last frame of an answer repeats the whole of it. */
 const MAX_FRAME_CHARS = 4 * 1024 * 1024
+/** As far over a whole answer, with a frame around every few letters. */
+const MAX_STREAM_BYTES = 16 * 1024 * 1024
 
 /** The frames of an answer stream, each as soon as it is whole. Throws at a broken one. */
 export async function* readFrames(chunks: AsyncIterable<Uint8Array>) {
@@ -24,14 +27,26 @@ export async function* readFrames(chunks: AsyncIterable<Uint8Array>) {
 async function* readEvents(chunks: AsyncIterable<Uint8Array>): AsyncGenerator<string> {
   const decoder = new TextDecoder()
   let unfinished = ''
+  let size = 0
+  let edge = ''
 
   for await (const chunk of untilBroken(chunks)) {
-    const blocks = (unfinished + decoder.decode(chunk, { stream: true })).split(/\r?\n\r?\n/)
-    unfinished = blocks.pop() ?? ''
-    if (unfinished.length > MAX_FRAME_CHARS) throw new Error(STREAM_INTERRUPTED)
-    for (const block of blocks.map((text) => text.trim())) {
-      if (block.startsWith(DATA_PREFIX)) yield block.slice(DATA_PREFIX.length).trim()
+    const text = decoder.decode(chunk, { stream: true })
+    size += chunk.length
+    unfinished += text
+    edge += text
+    // To search a long event again at each of its pieces would hold the thread for a minute.
+    if (EVENT_END.test(edge)) {
+      const blocks = unfinished.split(EVENT_END)
+      unfinished = blocks.pop() ?? ''
+      for (const block of blocks.map((text) => text.trim())) {
+        if (block.startsWith(DATA_PREFIX)) yield block.slice(DATA_PREFIX.length).trim()
+      }
     }
+    if (unfinished.length > MAX_FRAME_CHARS || size > MAX_STREAM_BYTES) {
+      throw new Error(STREAM_INTERRUPTED)
+    }
+    edge = edge.slice(-3)
   }
 }
 
