@@ -77,6 +77,7 @@ describe('a first download', () => {
     [{ kind: 'status', status: 503 }, FAILED, 'other', 1],
     [{ kind: 'redirect', to: 'other-origin' }, FAILED, 'other', 1],
     [{ kind: 'wrong-bytes' }, FAILED, 'checksum', 1],
+    [{ kind: 'endless' }, FAILED, 'checksum', 1],
     [{ kind: 'hang-up' }, OFFLINE, 'network', 3],
     [{ kind: 'cut' }, OFFLINE, 'network', 3],
   ])('reports %o, and later fetches only what is missing', async (fault, status, reason, tries) => {

@@ -22,6 +22,8 @@ export type HostFault =
   /** Sends the file in twenty pieces, without a declared length. */
   | { kind: 'slow'; pauseMs: number }
   | { kind: 'wrong-bytes' }
+  /** Sends the file, and goes on sending. */
+  | { kind: 'endless' }
 
 interface HostRequest {
   method: string
@@ -131,6 +133,12 @@ async function misbehave(fault: HostFault, body: Buffer, url: URL, response: Ser
       }
       return response.end()
     }
+    case 'endless':
+      while (!response.destroyed) {
+        response.write(body)
+        await delay(1)
+      }
+      return
     case 'wrong-bytes':
       return startBody().end(body.map((byte) => byte ^ 0xff))
   }

@@ -48,7 +48,12 @@ async function fetchAnew(
   await fs.mkdir(path.dirname(dest), { recursive: true })
   await fs.rm(dest, { force: true })
   const check: Transfer['check'] = (content) => assertDigest(url, sha256, content.sha256)
-  await download({ source, url, dest, check, onBytes, signal })
+  const count = (received: number) => {
+    // A body that goes on and on would fill the disk before its digest is ever taken.
+    if (received > file.bytes) throw new DownloadError('MODEL_CHECKSUM', `Too many bytes: ${url}`)
+    onBytes(received)
+  }
+  await download({ source, url, dest, check, onBytes: count, signal })
 }
 
 function requirePin({ url, sha256, rel }: ModelFile): { url: string; sha256: string } {
