@@ -216,6 +216,7 @@ test('renaming a project takes its meetings along and removes the emptied folder
   await expect(store.renameProject('A', '  ')).rejects.toThrow('PROJECT_INVALID')
   await expect(store.renameProject('A', 'Без проекта')).rejects.toThrow('PROJECT_INVALID')
   await expect(store.renameProject('A', 'релиз-1')).rejects.toThrow('PROJECT_EXISTS')
+  await expect(store.renameProject('A', 'без проекта')).rejects.toThrow('PROJECT_EXISTS')
 
   expect(await store.renameProject('A', ' B ')).toEqual(['B', 'Релиз 1'])
   expect(fs.readdirSync(inBase()).sort()).toEqual(['b', 'релиз-1'])
@@ -240,6 +241,22 @@ test('renaming a project spares the folder of a meeting that could not move', as
 
   expect(await store.renameProject('A', 'B')).toEqual(['B'])
   expect(store.audioPath('m1')).toBe(inBase(folderIn('a'), 'audio.wav'))
+})
+
+test('no new project shares a folder, and two that do so already share its page', async () => {
+  const { store, read } = await setUp()
+  for (const name of ['a', 'A!', 'БЕЗ ПРОЕКТА']) {
+    expect(() => store.createProject(name)).toThrow('PROJECT_EXISTS')
+  }
+  expect(store.createProject('A')).toEqual(['A'])
+
+  // Older versions created such projects.
+  store.add(aMeeting({ id: 'm2', project: 'a', title: 'Ретро', date: '2026-09-23' }))
+  for (const project of ['A', 'a']) {
+    store.createProject(project)
+    await store.flush()
+    expect(read('a/index.md')).toMatch(/Ретро.*Планёрка/s)
+  }
 })
 
 test("deleting a project spares the user's own files and a project that shares its folder", async () => {

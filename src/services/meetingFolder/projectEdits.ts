@@ -5,6 +5,11 @@ import type { Deletion } from './deletion.ts'
 import type { Moves } from './moves.ts'
 import type { StoreParts } from './storeParts.ts'
 
+/** Two projects in one folder would overwrite each other's page. */
+function refuseSharedFolder(projects: string[], name: string): void {
+  if (projectNameExists(projects, name)) throw new Error('PROJECT_EXISTS')
+}
+
 /** Each edit returns the refreshed list of projects. A refusal's message is its code. */
 export function projectEdits(
   { db, layout, writes, projectFolders }: StoreParts,
@@ -12,6 +17,9 @@ export function projectEdits(
   deletion: Deletion,
 ) {
   const projectGone = createListeners<[name: string, successor: string]>()
+
+  /** The index lists the catch-all project only while it is in use. */
+  const allProjects = () => [DEFAULT_PROJECT_NAME, ...db.listProjects()]
 
   function vacateFolder(project: string, failure: string, after?: Promise<void>): Promise<void> {
     const folder = layout.projectDir(project)
@@ -38,7 +46,10 @@ export function projectEdits(
       }
     },
 
+    /** A name that exists is accepted as it is. */
     createProject(name: string): string[] {
+      const known = allProjects()
+      if (!known.includes(name)) refuseSharedFolder(known, name)
       const projects = db.transact(() => {
         db.dueWrites.addProject(name)
         return db.createProject(name)
@@ -49,10 +60,10 @@ export function projectEdits(
 
     async renameProject(oldName: string, requestedName: string): Promise<string[]> {
       const newName = requestedName.trim()
-      const others = db.listProjects().filter((name) => name !== oldName)
       if (oldName === DEFAULT_PROJECT_NAME) throw new Error('PROJECT_PROTECTED')
       if (newName === '' || newName === DEFAULT_PROJECT_NAME) throw new Error('PROJECT_INVALID')
-      if (projectNameExists(others, newName)) throw new Error('PROJECT_EXISTS')
+      const others = allProjects().filter((name) => name !== oldName)
+      refuseSharedFolder(others, newName)
 
       await moves.moveProject(oldName, newName, () => projectGone.emit(oldName, newName))
       await writes.enqueueIndexWrite(newName)

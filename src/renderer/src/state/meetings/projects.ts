@@ -8,7 +8,7 @@ import { storeDefaultProject } from '../preferences.ts'
 import { isCapturing } from '../recordingState.ts'
 import { uncovered } from '../window/navigation.ts'
 
-type ProjectRefusal = 'exists' | 'failed'
+export type ProjectRefusal = 'exists' | 'failed'
 
 export const projectRefusal = (error: unknown): ProjectRefusal =>
   messageOf(error).includes('PROJECT_EXISTS') ? 'exists' : 'failed'

@@ -5,6 +5,7 @@ import { createPortal } from 'react-dom'
 import { useTranslation } from 'react-i18next'
 import { InlineField, useFocusReturn } from '../../../components/inlineField/InlineField.tsx'
 import { Modal } from '../../../components/modal/Modal.tsx'
+import type { ProjectRefusal } from '../../../state/meetings/projects.ts'
 import { useAppActions } from '../../../state/useApp.ts'
 import { NavItem } from '../NavItem.tsx'
 import type { SectionProps } from '../shape.ts'
@@ -14,16 +15,21 @@ export function NewProject({ shape, onNavigate }: SectionProps) {
   const { t } = useTranslation('sidebar')
   const { addProject, setSidebarMode } = useAppActions()
   const [open, setOpen] = useState(false)
+  const [refusal, setRefusal] = useState<ProjectRefusal | null>(null)
   const focusReturn = useFocusReturn()
 
   function begin() {
+    setRefusal(null)
     if (shape.modeCollapsed && !shape.compact) setSidebarMode('expanded')
     setOpen(true)
   }
 
-  function create(name: string) {
+  /** Answers whether the project is there now. */
+  async function create(name: string): Promise<boolean> {
     onNavigate?.()
-    addProject(name)
+    const refused = await addProject(name)
+    setRefusal(refused)
+    return refused === null
   }
 
   if (open && !shape.modeCollapsed) {
@@ -53,30 +59,40 @@ export function NewProject({ shape, onNavigate }: SectionProps) {
         inRail={shape.modeCollapsed}
         onClick={begin}
       />
+      {refusal && !shape.modeCollapsed && <Refusal reason={refusal} />}
       {open && shape.compact && (
-        <NewProjectDialog onCreate={create} onClose={() => setOpen(false)} />
+        <NewProjectDialog refusal={refusal} onCreate={create} onClose={() => setOpen(false)} />
       )}
     </>
   )
 }
 
+function Refusal({ reason }: { reason: ProjectRefusal }) {
+  const { t } = useTranslation('settings')
+  const error = reason === 'exists' ? 'exists' : 'createFailed'
+  return (
+    <p className="set-hint set-hint--error" role="alert">
+      {t(`storage.projects.errors.${error}`)}
+    </p>
+  )
+}
+
 interface NewProjectDialogProps {
-  onCreate: (name: string) => void
+  refusal: ProjectRefusal | null
+  onCreate: (name: string) => Promise<boolean>
   onClose: () => void
 }
 
-function NewProjectDialog({ onCreate, onClose }: NewProjectDialogProps) {
+function NewProjectDialog({ refusal, onCreate, onClose }: NewProjectDialogProps) {
   const { t } = useTranslation(['sidebar', 'common'])
   const titleId = useId()
   const field = useRef<HTMLInputElement>(null)
   const [name, setName] = useState('')
   const blank = name.trim() === ''
 
-  function submit(event: FormEvent) {
+  async function submit(event: FormEvent) {
     event.preventDefault()
-    if (blank) return
-    onCreate(name)
-    onClose()
+    if (!blank && (await onCreate(name))) onClose()
   }
 
   return createPortal(
@@ -92,6 +108,7 @@ function NewProjectDialog({ onCreate, onClose }: NewProjectDialogProps) {
           maxLength={PROJECT_NAME_MAX}
           onChange={(event) => setName(event.target.value)}
         />
+        {refusal && <Refusal reason={refusal} />}
         <button type="submit" className="btn primary" disabled={blank}>
           {t('createProject')}
         </button>

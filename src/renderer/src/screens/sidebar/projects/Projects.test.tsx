@@ -83,3 +83,28 @@ test('the rail widens for a new name, which a loss of focus discards', async () 
   act(() => screen.getByRole('textbox').blur())
   expect([screen.queryByRole('textbox'), kelo.createProject.mock.calls]).toEqual([null, []])
 })
+
+test.each([false, true])(
+  'a name that is taken is refused in words (compact: %s)',
+  async (compact) => {
+    vi.spyOn(console, 'error').mockImplementation(() => {})
+    const { kelo, state } = await renderWithApp(<Sidebar compact={compact} />, {
+      state: { route: 'calendar' },
+    })
+    kelo.createProject.mockRejectedValueOnce(new Error('PROJECT_EXISTS')).mockResolvedValue(['Б'])
+    async function create(name: string) {
+      if (!screen.queryByRole('textbox')) fireEvent.click(button('Новый проект'))
+      typeName(name)
+      if (compact) await press('Создать проект')
+      else fireEvent.keyDown(screen.getByRole('textbox'), { key: 'Enter' })
+      await settle()
+    }
+
+    await create('б')
+    expect(screen.getByRole('alert').textContent).toBe('Проект с таким именем уже существует')
+    expect(state().route).toBe('calendar')
+    await create('Б')
+    expect([screen.queryByRole('alert'), screen.queryByRole('textbox')]).toEqual([null, null])
+    expect(state()).toMatchObject({ route: 'library', projectFilter: 'Б' })
+  },
+)
