@@ -67,9 +67,10 @@ test('pastes keep every character, and a copied list reads like one elsewhere', 
   await caretAfter(editor, 'Рост')
   await text(' - 15%')
   await text(' 25.')
-  await expect(editor).toContainText('Рост - 15% 25.')
+  await text('1. мая')
+  await expect(editor).toContainText('Рост - 15% 25.1. мая')
   await caretAfter(editor, 'раз')
-  await text('- x\n- y')
+  await text('1. x\n2. y')
   await expect(editor).toContainText('y')
   await caretAfter(editor, 'a')
   await paste(page, { 'text/html': '<ol><li>p</li><li>q</li></ol>' })
@@ -78,8 +79,8 @@ test('pastes keep every character, and a copied list reads like one elsewhere', 
   expect((await gallery.reported('save first')).at(-1)).toBe(
     [
       '## Итоги',
-      'Рост - 15% 25.',
-      '| a1. p 2. q | b |\n| --- | --- |\n| раз- x - y | два |',
+      'Рост - 15% 25.1. мая',
+      '| a1. p 2. q | b |\n| --- | --- |\n| раз1. x 2. y | два |',
       '- один\n- два\n  1. три',
     ].join('\n\n'),
   )

@@ -4,7 +4,7 @@ import { CodeBlock } from '@tiptap/extension-code-block'
 import { Document } from '@tiptap/extension-document'
 import { Heading } from '@tiptap/extension-heading'
 import { HorizontalRule } from '@tiptap/extension-horizontal-rule'
-import { ListKit } from '@tiptap/extension-list'
+import { ListKit, OrderedList } from '@tiptap/extension-list'
 import { Paragraph } from '@tiptap/extension-paragraph'
 import { Table, TableCell, TableHeader, TableRow } from '@tiptap/extension-table'
 import { Dropcursor, Gapcursor, UndoRedo } from '@tiptap/extensions'
@@ -46,7 +46,10 @@ export const summaryExtensions: Extensions = [
   Blockquote,
   LabelledCodeBlock,
   HorizontalRule,
+  // The toolkit reads pasted numbers in its own way, which cuts a sentence or a table in two.
+  OrderedList.extend({ addProseMirrorPlugins: () => [] }),
   ListKit.configure({
+    orderedList: false,
     taskItem: { nested: true, a11y: { checkboxLabel: (item) => item.child(0).textContent } },
   }),
   Table.configure({ resizable: false }),
