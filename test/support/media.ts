@@ -37,10 +37,9 @@ export function writeMedia(file: string, wav: Uint8Array, options: string[] = []
 }
 
 /** Writes a tiny video in the format that the name asks for; without `wav` it has no sound. */
-export function writeVideo(file: string, wav?: Uint8Array): string {
-  ffmpeg(
-    ['-f', 'lavfi', '-i', 'color=size=16x16:duration=1', ...(wav ? ['-i', 'pipe:'] : []), file],
-    wav,
-  )
+export function writeVideo(file: string, wav?: Uint8Array, options: string[] = []): string {
+  const sound = wav ? ['-i', 'pipe:'] : []
+  const picture = ['-f', 'lavfi', '-i', 'color=size=16x16:duration=1']
+  ffmpeg([...picture, ...sound, ...options, file], wav)
   return file
 }

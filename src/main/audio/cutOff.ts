@@ -5,6 +5,7 @@ const RIFF_HEADER_BYTES = 8
 const RIFF_SLACK_BYTES = 1024
 const OGG_HEADER_BYTES = 27
 const OGG_PAGE_MAX_BYTES = 65_307
+const EMPTY_TAIL_BYTES = 2 ** 20
 const MP3_TAIL_BYTES = 16_384
 /** In kilobits a second. The second row is that of the lower sampling rates. */
 const MP3_BITRATES = [
@@ -16,6 +17,12 @@ const MP3_SAMPLE_RATES = [44_100, 48_000, 32_000]
 async function readAt(file: FileHandle, position: number, length: number): Promise<Buffer> {
   const { buffer, bytesRead } = await file.read(Buffer.alloc(length), 0, length, position)
   return buffer.subarray(0, bytesRead)
+}
+
+/** A copy that had its full size from the start ends in zeros. */
+async function hasEmptyTail(file: FileHandle, fileSize: number): Promise<boolean> {
+  const tail = await readAt(file, Math.max(0, fileSize - EMPTY_TAIL_BYTES), EMPTY_TAIL_BYTES)
+  return tail.every((byte) => byte === 0)
 }
 
 /** Whoever streams a file cannot go back for its size, and writes zero or a very large one. */
@@ -75,8 +82,10 @@ async function isMp3CutOff(file: FileHandle, fileSize: number): Promise<boolean>
 /** Whether a file ends before it should, in the formats that FFmpeg then reads without a word. */
 export async function isCutOff(file: FileHandle): Promise<boolean> {
   const { size } = await file.stat()
-  const head = await readAt(file, 0, 4)
-  const format = head.toString('latin1')
+  const head = await readAt(file, 0, 12)
+  const format = head.toString('latin1', 0, 4)
+  // In a WAV, zeros are silence.
+  if (!head.includes('WAVE') && (await hasEmptyTail(file, size))) return true
   if (format === 'RIFF') return isRiffCutOff(file, size)
   if (format === 'OggS') return isOggCutOff(file, size)
   return (format.startsWith('ID3') || mp3FrameBytes(head, 0) > 0) && isMp3CutOff(file, size)
