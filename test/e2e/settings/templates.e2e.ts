@@ -39,6 +39,16 @@ test('templates are copied, written, edited and deleted, and the summary tab off
   backend.once('POST /templates').answer(500)
   await settings.button('Создать').click()
   await expect(settings.alert).toHaveText('Не удалось сохранить шаблон')
+  const refusal = backend.once('POST /templates').hold()
+  await settings.button('Создать').click()
+  await refusal.arrived
+  // The stand-in has made it, and refuses it only then.
+  account.templates.pop()
+  await settings.button('Стандарт').click()
+  refusal.release(500)
+  await expect(settings.button('Создать копию')).toBeEnabled()
+  await settings.button('Новый шаблон').click()
+  await expect(settings.alert).toHaveText('Не удалось сохранить шаблон')
   await settings.button('Создать').click()
   await expect(name).toHaveValue('Стандарт')
   expect(account.templates).toMatchObject([

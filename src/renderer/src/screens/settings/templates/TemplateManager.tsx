@@ -48,11 +48,7 @@ function TemplateList({ templates, shown, isNew, fields, select, startNew }: Tem
         <Entry key={id} name={name} on={id === shown?.id} onClick={() => select(id)} />
       ))}
       {isNew && <Entry name={fields?.name || t('newTemplate')} on />}
-      <button
-        type="button"
-        className="list-row templates-new"
-        onClick={() => startNew({ name: '', structure: '' })}
-      >
+      <button type="button" className="list-row templates-new" onClick={startNew}>
         <Icon name="plusCircle" size={16} />
         {t('newTemplate')}
       </button>
@@ -103,7 +99,9 @@ function TemplateEditor(editing: TemplateEditing) {
           <button
             type="button"
             className="btn"
-            onClick={() => editing.startNew({ name: t('templates.copyName', { name }), structure })}
+            onClick={() =>
+              editing.startCopy({ name: t('templates.copyName', { name }), structure })
+            }
           >
             <Icon name="copy" size={14} />
             {t('templates.actions.copy')}

@@ -8,6 +8,10 @@ import { useAppActions, useAppState } from '../../../state/useApp.ts'
 
 type Fields = Pick<Template, 'name' | 'structure'>
 
+const BLANK: Fields = { name: '', structure: '' }
+/** Stands for the id of a template that the service does not have yet. */
+const NEW_ID = ''
+
 interface View {
   /** When the list has no such template, its first one is chosen. */
   selectedId?: string
@@ -41,8 +45,8 @@ export function useTemplateEditing() {
     setView(next)
   }
 
-  function choose(id: string) {
-    open(failed.get(id) ?? { selectedId: id })
+  function choose(id: string, next: View) {
+    open(failed.get(id) ?? next)
     failed.delete(id)
   }
 
@@ -55,8 +59,12 @@ export function useTemplateEditing() {
     const succeed = () => after && isSameView() && open(after)
     function fail(error: unknown) {
       if (isSameView()) showError(errorText(error))
-      else if (shown)
-        failed.set(shown.id, { ...view, selectedId: shown.id, error: errorText(error) })
+      else
+        failed.set(shown?.id ?? NEW_ID, {
+          ...view,
+          selectedId: shown?.id ?? selectedId,
+          error: errorText(error),
+        })
     }
     setBusy(true)
     showError()
@@ -88,8 +96,9 @@ export function useTemplateEditing() {
     fields,
     busy,
     error: view.error,
-    select: (id: string) => id !== shown?.id && choose(id),
-    startNew: (typed: Fields) => open({ selectedId, isNew: true, typed }),
+    select: (id: string) => id !== shown?.id && choose(id, { selectedId: id }),
+    startNew: () => choose(NEW_ID, { selectedId, isNew: true, typed: BLANK }),
+    startCopy: (typed: Fields) => open({ selectedId, isNew: true, typed }),
     cancelNew: () => open({ selectedId }),
     type: (typed: Fields) => setView({ ...view, selectedId: shown?.id ?? selectedId, typed }),
     save,
