@@ -46,6 +46,7 @@ export function SpeakerChips({ meeting, cast, reveal, onMerge }: SpeakerChipsPro
         <div key={id} className="chip spk">
           <span className="dot" style={{ background: color }} />
           <SpeakerName
+            speakerKey={`${meeting.id}:${id}`}
             name={name}
             attendees={attendees}
             onRename={(next) => renameSpeaker(meeting.id, id, next)}

@@ -4,7 +4,14 @@ import { SpeakerName } from './SpeakerName.tsx'
 
 function setUp() {
   const onRename = vi.fn(async () => false)
-  render(<SpeakerName name="Анна" attendees={['Анна', 'Ведущий', 'Гость']} onRename={onRename} />)
+  render(
+    <SpeakerName
+      speakerKey="1"
+      name="Анна"
+      attendees={['Анна', 'Ведущий', 'Гость']}
+      onRename={onRename}
+    />,
+  )
   const field = screen.getByRole<HTMLInputElement>('combobox')
   act(() => field.focus())
   return {

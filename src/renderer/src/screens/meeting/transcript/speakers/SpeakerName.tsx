@@ -18,18 +18,23 @@ function suggestNames(attendees: readonly string[], stored: string, text: string
 
 const isTooLong = (name: string) => name.length > SPEAKER_NAME_MAX
 
+/** Names that are too long to be stored, until the user comes back and shortens them. */
+const overlongNames = new Map<string, string>()
+
 interface SpeakerNameProps {
+  /** Tells the speaker from those of any meeting. */
+  speakerKey: string
   name: string
   attendees: readonly string[]
   onRename: (name: string) => Promise<unknown>
 }
 
 /** A speaker's name, edited in place and saved when the focus leaves it. */
-export function SpeakerName({ name, attendees, onRename }: SpeakerNameProps) {
+export function SpeakerName({ speakerKey, name, attendees, onRename }: SpeakerNameProps) {
   const { t } = useTranslation(['meetingDetail', 'validation'])
   const listId = useId()
   // Null while the field follows the stored name.
-  const [typed, setTyped] = useState<string | null>(null)
+  const [typed, setTyped] = useState(overlongNames.get(speakerKey) ?? null)
   const [open, setOpen] = useState(false)
   const [highlight, setHighlight] = useState(-1)
 
@@ -53,7 +58,11 @@ export function SpeakerName({ name, attendees, onRename }: SpeakerNameProps) {
     setTyped((current) => (current === entered ? null : current))
   }
 
-  useRemoval(() => typed !== null && commit())
+  useRemoval(() => {
+    if (tooLong) overlongNames.set(speakerKey, text)
+    else overlongNames.delete(speakerKey)
+    if (typed !== null) void commit()
+  })
 
   /** The field keeps the focus. */
   function finishWith(picked: string) {
