@@ -65,13 +65,17 @@ test('a card is renamed and tagged in place, and opens only when it is meant to'
   await renamed.locator('.tag-suggest-item').click()
   await expect(renamed.locator('.tag')).toHaveText(['бюджет'])
 
+  const tags = Array.from({ length: 12 }, (_, index) => `тег ${index}`)
+  await app.bridge.kelo.setMeetingTags({ meetingId: other.id, tags })
   await app.quit()
   await kelo.launch()
   await expect(renamed.locator('.tag')).toHaveText(['бюджет'])
   await button(renamed, 'Открыть запись «Итоги недели»').press('Space')
   await expect(page.getByRole('heading', { level: 1 })).toHaveText('Итоги недели')
   await button(sidebar(page), 'Все записи').click()
-  await card(page, 'Смета').click()
+  await button(card(page, 'Смета'), 'Изменить').click()
+  await expect(button(page, 'тег')).toHaveAccessibleDescription('Не больше 12 тегов')
+  await card(page, 'Смета').click({ position: { x: 5, y: 5 } })
   await expect(page.getByRole('heading', { level: 1 })).toHaveText('Смета')
 })
 

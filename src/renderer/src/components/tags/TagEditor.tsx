@@ -1,5 +1,7 @@
 import { Icon } from '@kelo/ui'
+import { TAGS_MAX_COUNT } from '@kelo/validation'
 import { useTranslation } from 'react-i18next'
+import { tipReason } from '../tooltip/tip.ts'
 import { EditableTagChip, TagChip } from './TagChip.tsx'
 import { onPress, TagInput, TagSuggestions } from './TagInput.tsx'
 import { suggestTags } from './tagRules.ts'
@@ -53,13 +55,17 @@ export function TagEditor({ tags, allTags = [], onChange, onTagClick }: TagEdito
         </div>
       )
     }
+    const full = tags.length >= TAGS_MAX_COUNT
+    const start = full ? undefined : editor.startAdding
     return (
       <button
         ref={editor.addButton}
         type="button"
         className="tag-add"
-        onMouseDown={onPress(editor.startAdding)}
-        onClick={editor.startAdding}
+        aria-disabled={full || undefined}
+        {...tipReason(full ? t('limit', { max: TAGS_MAX_COUNT }) : null)}
+        onMouseDown={onPress(start)}
+        onClick={start}
       >
         <Icon name="plus" size={12} /> {t('addTagShort')}
       </button>
