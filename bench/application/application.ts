@@ -39,6 +39,8 @@ function seedLibrary(
   if (projects)
     store.rawDb().exec(`UPDATE meetings SET project = 'Проект ' || (rowid % ${projects})`)
   if (!awaitsIndexer) store.rawDb().exec('UPDATE search_rows SET has_vector = 1')
+  // A new library counts as one that was never cleaned.
+  store.rawDb().exec('DELETE FROM due_erasures')
   store.close()
 }
 

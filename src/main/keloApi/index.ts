@@ -64,7 +64,7 @@ function assembleApi({ shell, config, translator, ...deps }: KeloApiDeps, servic
 export function createKeloApi(deps: KeloApiDeps): KeloMain {
   const { settings, config } = deps
   const services = openServices(deps)
-  const { store, backend, account, announcements, indexer, jobs } = services
+  const { store, backend, account, announcements, indexer, eraser, jobs } = services
   const api = assembleApi(deps, services)
 
   return {
@@ -97,6 +97,7 @@ export function createKeloApi(deps: KeloApiDeps): KeloMain {
     async close() {
       jobs.dispose()
       services.embedder.dispose()
+      eraser.stop()
       await indexer.stop()
       await store.close()
     },

@@ -5,6 +5,7 @@ import { BackendClient } from '../backend/backendClient.ts'
 import { createTokenStore } from '../backend/tokenStore.ts'
 import { createLocalModels } from '../models/localModels.ts'
 import { meetingsDirOf } from '../settings/settings.ts'
+import { startEraser } from '../store/erasure/eraser.ts'
 import { startVectorIndexer, type VectorIndexer } from '../store/vectors/vectorIndexer.ts'
 import { createAccountState } from './cloud/accountState.ts'
 import { createAnnouncements } from './cloud/announcements.ts'
@@ -99,6 +100,7 @@ export function openServices(deps: KeloApiDeps) {
     store,
     announcements,
     indexer: tryStartIndexer({ store, model: indexerModel }),
+    eraser: startEraser({ store, workers: shell.workers }),
     calendarLinks,
   }
 }

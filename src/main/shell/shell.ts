@@ -214,7 +214,7 @@ export interface Network {
   request(options: RequestOptions, onResponse: (response: IncomingMessage) => void): ClientRequest
 }
 
-export type WorkerEntry = 'asrWorker' | 'diarWorker' | 'embeddingWorker'
+export type WorkerEntry = 'asrWorker' | 'diarWorker' | 'embeddingWorker' | 'erasureWorker'
 
 export interface WorkerProcess {
   post(message: unknown): void

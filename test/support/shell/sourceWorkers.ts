@@ -7,6 +7,7 @@ const FOLDERS = {
   asrWorker: 'asr/worker',
   diarWorker: 'asr/worker',
   embeddingWorker: 'models/embedding',
+  erasureWorker: 'store/erasure',
 }
 
 export interface StartedWorker extends WorkerProcess {

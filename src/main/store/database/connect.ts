@@ -12,6 +12,9 @@ import type { Connection } from './sqlite.ts'
 /** Holds the pages that a search for a common word reads in a library of 2,000 meetings. */
 const PAGE_CACHE_KIB = 48 * 1024
 
+/** An edit rather waits than fails while deleted text is being erased from a slow disk. */
+const LOCK_PATIENCE_MS = 30_000
+
 /** The index database is damaged. */
 export class ArchiveUnreadableError extends Error {
   override readonly name = 'ArchiveUnreadableError'
@@ -63,10 +66,11 @@ export function connect(dbDir: string): Connection {
   const file = path.join(dbDir, 'index.db')
   const isNew = !fs.existsSync(file)
   if (!isNew) assertReadable(file)
-  const db = new Database(file)
+  const db = new Database(file, { timeout: LOCK_PATIENCE_MS })
   // Before the first write, since SQLite gives its companion files the mode of this one.
   if (isNew) safeChmodSync(file, PRIVATE_FILE_MODE)
   db.pragma(`cache_size = -${PAGE_CACHE_KIB}`)
+  db.pragma('secure_delete = ON')
   return db
 }
 

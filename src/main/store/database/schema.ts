@@ -139,6 +139,25 @@ export const SCHEMA = `
   );
   CREATE INDEX IF NOT EXISTS idx_agent_messages_conv ON agent_messages(conversation_id, seq);`
 
+const dueErasure = (scope: string) =>
+  `BEGIN INSERT OR REPLACE INTO due_erasures (scope) VALUES ('${scope}'); END;`
+
+/** Tells the process that erases deleted text from the file what there is to do. */
+const ERASURE_SCHEMA = `
+  -- Whether a "deletion" or an "edit" may have left text in the file. Each change makes a new id.
+  CREATE TABLE IF NOT EXISTS due_erasures (
+    id INTEGER PRIMARY KEY AUTOINCREMENT,
+    scope TEXT NOT NULL UNIQUE
+  );
+  CREATE TRIGGER IF NOT EXISTS erase_meeting AFTER DELETE ON meetings ${dueErasure('deletion')}
+  CREATE TRIGGER IF NOT EXISTS erase_project AFTER DELETE ON projects ${dueErasure('deletion')}
+  CREATE TRIGGER IF NOT EXISTS erase_chat AFTER DELETE ON agent_conversations
+    ${dueErasure('deletion')}
+  CREATE TRIGGER IF NOT EXISTS erase_calendar AFTER DELETE ON calendar_connections
+    ${dueErasure('deletion')}
+  CREATE TRIGGER IF NOT EXISTS erase_text AFTER UPDATE OF title, tags, notes, summary_md ON meetings
+    ${dueErasure('edit')}`
+
 /** Indexes and bookkeeping outside the versioned layout, created at every open where absent. */
 export const BOOKKEEPING_SCHEMA = `
   -- The keys of these tables begin with the row's own id, so without an index every read or
@@ -212,4 +231,6 @@ export const BOOKKEEPING_SCHEMA = `
   -- Audio-only meetings whose recording has not reached their folder yet.
   CREATE TABLE IF NOT EXISTS outstanding_audio (
     meeting_id TEXT PRIMARY KEY REFERENCES meetings(id) ON DELETE CASCADE
-  );`
+  );
+
+  ${ERASURE_SCHEMA}`

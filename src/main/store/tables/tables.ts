@@ -14,7 +14,9 @@ export type Tables = ReturnType<typeof openTables>
 export function openTables(db: Connection, vecEnabled: boolean) {
   const searchRows = transact(db, () => {
     const untracked = columnNames(db, 'search_rows').length === 0
+    const neverErased = columnNames(db, 'due_erasures').length === 0
     db.exec(BOOKKEEPING_SCHEMA)
+    if (neverErased) db.exec("INSERT INTO due_erasures (scope) VALUES ('deletion')")
     const rows = createSearchRows(db, vecEnabled)
     if (untracked) rows.reindexLibrary()
     return rows

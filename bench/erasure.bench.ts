@@ -1,0 +1,77 @@
+// What it costs that deleted text is erased from the archive's file.
+
+import { setTimeout as sleep } from 'node:timers/promises'
+import { scratchFolder } from '../scripts/lib/commands.ts'
+import { type MeetingStoreDb, openMeetingStoreDb } from '../src/main/store/meetingStoreDb.ts'
+import { createSourceWorkers } from '../test/support/shell/sourceWorkers.ts'
+import { elapsedMs, type Measurement, medianMs, percentile } from './harness.ts'
+import { fillLibrary, libraryMeeting } from './library.ts'
+
+const MEETINGS = 2000
+const SEGMENTS = 100
+const ROUNDS = 41
+const EDIT_EVERY_MS = 50
+
+const { id, segments } = libraryMeeting(100, SEGMENTS)
+const edit = (store: MeetingStoreDb) => store.saveTranscript(id, segments)
+
+/** In turn, so that whatever else the machine does falls on both alike. */
+async function withAndWithout(store: MeetingStoreDb, work: (round: number) => unknown) {
+  const times = { ON: [] as number[], OFF: [] as number[] }
+  for (let round = 0; round < ROUNDS; round += 1) {
+    for (const mode of ['ON', 'OFF'] as const) {
+      store.rawDb().pragma(`secure_delete = ${mode}`)
+      times[mode].push(await elapsedMs(() => work(2 * round + (mode === 'ON' ? 0 : 1))))
+    }
+  }
+  store.rawDb().pragma('secure_delete = ON')
+  return { on: percentile(times.ON, 0.5), off: percentile(times.OFF, 0.5) }
+}
+
+/** How long edits take until the archive is clean, and how long that takes. */
+async function erase(store: MeetingStoreDb) {
+  const worker = createSourceWorkers().start('erasureWorker')
+  let isDone = false
+  const edits: number[] = []
+  const duration = elapsedMs(async () => {
+    worker.post(store.rawDb().name)
+    const code = await new Promise((resolve) => worker.onExit(resolve))
+    isDone = true
+    if (code !== 0) throw new Error('Nothing was erased')
+  })
+  while (!isDone) {
+    edits.push(await elapsedMs(() => edit(store)))
+    await sleep(EDIT_EVERY_MS)
+  }
+  return { duration: await duration, edits }
+}
+
+export default async function erasure(): Promise<Measurement[]> {
+  using scratch = scratchFolder('kelo-bench-')
+  const store = openMeetingStoreDb({ dbDir: scratch.path })
+  try {
+    fillLibrary(store, MEETINGS, SEGMENTS)
+    const first = await erase(store)
+    const saving = await withAndWithout(store, () => edit(store))
+    const deleting = await withAndWithout(store, (n) => store.deleteMeeting(`m${200 + n}`))
+    const atRest = await medianMs(() => edit(store), ROUNDS)
+    const later = await erase(store)
+
+    const row = (name: string, value: number, baseline: string, of: number, limit?: number) => ({
+      name: `${name}, ${MEETINGS} meetings`,
+      unit: 'ms' as const,
+      value,
+      baseline: { name: baseline, value: of },
+      ...(limit && { expectedAtMost: limit }),
+    })
+    return [
+      row('Save one transcript', saving.on, 'its old text left in the file', saving.off, 1.25),
+      row('Delete a meeting', deleting.on, 'its text left in the file', deleting.off, 1.5),
+      row('An edit while text is erased', percentile(later.edits, 0.5), 'at rest', atRest, 3),
+      row('The slowest such edit', percentile(later.edits, 1), 'at rest', atRest),
+      row('Erase what was deleted', later.duration, 'the first time', first.duration, 1),
+    ]
+  } finally {
+    store.close()
+  }
+}

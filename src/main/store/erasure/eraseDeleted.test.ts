@@ -1,0 +1,62 @@
+import fs from 'node:fs'
+import path from 'node:path'
+import { expect, test } from 'vitest'
+import { openTestDb } from '../../../../test/support/archive/testStores.ts'
+import { aMeeting, aSegment } from '../../../../test/support/builders.ts'
+import { eraseDeleted } from './eraseDeleted.ts'
+
+const MEETINGS = 60
+/** Marked at both ends, as they can lie side by side in the file. */
+const WORD = /word\d+x[a-y]+[\d_]*z/g
+
+/** Each of its texts holds words of its own, and some run over several pages of the file. */
+function wordy(index: number, edition: string) {
+  const word = (name: string) => `word${index}x${edition}${name}z`
+  const text = (name: string, count: number) =>
+    Array.from({ length: count }, (_, n) => word(`${name}${n}`)).join(' ')
+  return aMeeting({
+    id: `m${index}`,
+    title: word('title'),
+    summaryMd: text('summary', (index % 8) * 120),
+    segments: Array.from({ length: 20 }, (_, n) =>
+      aSegment({ id: `g${n}`, text: text(`segment${n}_`, n === 7 ? index * 10 : 12) }),
+    ),
+  })
+}
+
+test('an older library is cleaned while it is worked on, and keeps everything else', async () => {
+  const store = openTestDb()
+  const db = store.rawDb()
+  const file = db.name
+  const allWords = () => {
+    const folder = path.dirname(file)
+    const contents = fs.readdirSync(folder).map((name) => fs.readFileSync(path.join(folder, name)))
+    return new Set(Buffer.concat(contents).toString('latin1').match(WORD))
+  }
+  const meetings = () => JSON.stringify(store.list())
+  const deletedWords = () => [...allWords().difference(new Set(meetings().match(WORD)))]
+
+  db.pragma('secure_delete = OFF')
+  for (const edition of ['first', 'second']) {
+    for (let index = 0; index < MEETINGS; index += 1) store.add(wordy(index, edition))
+  }
+  for (let index = 0; index < MEETINGS; index += 2) store.deleteMeeting(`m${index}`)
+  expect(deletedWords().length).toBeGreaterThan(1000)
+
+  db.pragma('secure_delete = ON')
+  const erasing = eraseDeleted(file)
+  store.add(wordy(0, 'third'))
+  store.deleteMeeting('m1')
+  const before = meetings()
+  await erasing
+
+  expect(deletedWords().filter((word) => !word.startsWith('word1x'))).toEqual([])
+  expect(meetings()).toBe(before)
+  expect(db.pragma('integrity_check', { simple: true })).toBe('ok')
+  db.exec("INSERT INTO search_fts (search_fts) VALUES ('integrity-check')")
+  expect(store.dueErasure()).toBe('deletion')
+
+  await eraseDeleted(file)
+  expect(deletedWords()).toEqual([])
+  expect(store.dueErasure()).toBeUndefined()
+})

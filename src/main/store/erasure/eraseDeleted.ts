@@ -1,0 +1,72 @@
+import fs from 'node:fs'
+import Database from 'better-sqlite3'
+import { type Connection, transact } from '../database/sqlite.ts'
+import { erasePages, MAX_PAGES } from './erasePages.ts'
+import { mergeFullText } from './mergeFullText.ts'
+import { inTurn } from './turns.ts'
+
+/** 1 MiB, which takes a few milliseconds. */
+const PAGES_A_TURN = 256
+
+/** In a damaged file, what counts as unused may be all that is left of something. */
+function assertSound(db: Connection): void {
+  const tables = db
+    .prepare<[], string>("SELECT name FROM sqlite_schema WHERE type = 'table' AND rootpage > 0")
+    .pluck()
+    .all()
+  for (const table of tables) {
+    const finding = db.pragma(`quick_check("${table}")`, { simple: true })
+    if (finding !== 'ok') throw new Error('Kelo store: the archive is damaged')
+  }
+}
+
+/** Moves every commit into the file itself, and leaves nothing of them beside it. */
+function emptyWal(db: Connection): void {
+  // Lets others write while it works, so that the second has next to nothing left to do.
+  db.pragma('wal_checkpoint(PASSIVE)')
+  const isBusy = db.pragma('wal_checkpoint(TRUNCATE)', { simple: true })
+  if (isBusy) throw new Error('Kelo store: the archive is busy')
+}
+
+/** SQLite itself leaves a copy of a row behind now and then as it moves rows between pages. */
+async function eraseUnusedBytes(db: Connection): Promise<void> {
+  // Never closed, since POSIX would then drop the locks that this process holds on the file.
+  const fd = fs.openSync(db.name, 'r+')
+  const pageCount = () => Math.min(Number(db.pragma('page_count', { simple: true })), MAX_PAGES)
+
+  function eraseSome(first: number): boolean {
+    emptyWal(db)
+    return transact(db, () => {
+      const hasNewCommits = fs.statSync(`${db.name}-wal`).size > 0
+      if (hasNewCommits) return false
+      if (erasePages(fd, first, PAGES_A_TURN)) {
+        // Any commit makes other connections read again what they hold, with its old bytes.
+        const version = Number(db.pragma('user_version', { simple: true }))
+        db.pragma(`user_version = ${version + 1}`)
+      }
+      return true
+    })
+  }
+
+  for (let first = 1; first <= pageCount(); ) {
+    if (await inTurn(() => eraseSome(first))) first += PAGES_A_TURN
+  }
+}
+
+/**
+ * Makes deleted text unreadable in the index database, beside the connection that the application
+ * works with. It may be killed at any moment, and then starts again with what is still due.
+ */
+export async function eraseDeleted(file: string): Promise<void> {
+  const db = new Database(file, { fileMustExist: true })
+  db.pragma('secure_delete = ON')
+  assertSound(db)
+  const lastId = db.prepare<[], number>('SELECT max(id) FROM due_erasures').pluck().get()
+
+  await mergeFullText(db)
+  await eraseUnusedBytes(db)
+  // A change of the meantime has a later id, and stays due.
+  db.prepare('DELETE FROM due_erasures WHERE id <= ?').run(lastId)
+  emptyWal(db)
+  db.close()
+}

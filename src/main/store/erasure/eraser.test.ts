@@ -1,0 +1,42 @@
+import { expect, test, vi } from 'vitest'
+import { openTestDb } from '../../../../test/support/archive/testStores.ts'
+import { aMeeting } from '../../../../test/support/builders.ts'
+import { startEraser } from './eraser.ts'
+
+test('a deletion is erased at once, edits now and then, and a failure is tried again', () => {
+  vi.useFakeTimers()
+  const store = openTestDb()
+  const exits: ((code: number) => void)[] = []
+  const worker = { post: vi.fn(), onMessage: vi.fn(), kill: vi.fn() }
+  const workers = { start: () => ({ ...worker, onExit: exits.push.bind(exits) }) }
+  const { stop } = startEraser({ store, workers })
+  const runsAfter = (seconds: number) => {
+    vi.advanceTimersByTime(seconds * 1000)
+    return exits.length
+  }
+  const end = (code: number) => {
+    if (code === 0) store.rawDb().exec('DELETE FROM due_erasures')
+    exits.at(-1)?.(code)
+  }
+
+  expect(runsAfter(3)).toBe(1)
+  expect(worker.post).toHaveBeenCalledWith(store.rawDb().name)
+  expect(runsAfter(100)).toBe(1)
+  end(1)
+  expect([runsAfter(59), runsAfter(1)]).toEqual([1, 2])
+  end(0)
+  store.add(aMeeting())
+  expect(runsAfter(1000)).toBe(2)
+  store.renameMeeting('m1', 'Итоги')
+  expect(runsAfter(3)).toBe(3)
+  end(0)
+  store.renameMeeting('m1', 'Снова')
+  expect([runsAfter(500), runsAfter(110)]).toEqual([3, 4])
+  end(0)
+  store.deleteMeeting('m1')
+  expect(runsAfter(3)).toBe(5)
+  stop()
+  end(1)
+  expect(vi.getTimerCount()).toBe(0)
+  vi.useRealTimers()
+})

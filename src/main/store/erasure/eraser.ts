@@ -1,0 +1,45 @@
+import type { WorkerProcess, Workers } from '../../shell/shell.ts'
+import type { MeetingStoreDb } from '../meetingStoreDb.ts'
+
+const CHECK_INTERVAL_MS = 3000
+const RETRY_INTERVAL_MS = 60_000
+/** Each erasure reads the whole archive, which is too much for every pause in somebody's typing. */
+const EDITS_INTERVAL_MS = 600_000
+
+interface EraserDeps {
+  store: Pick<MeetingStoreDb, 'dueErasure' | 'rawDb'>
+  workers: Workers
+}
+
+/** Has deleted text erased from the archive's file a few seconds later, by a process of its own. */
+export function startEraser({ store, workers }: EraserDeps) {
+  let timer: NodeJS.Timeout | undefined
+  let worker: WorkerProcess | undefined
+  let lastRun = performance.now()
+  let isStopped = false
+
+  function arm(gapMs: number) {
+    if (!isStopped) timer = setTimeout(check, gapMs).unref()
+  }
+
+  function check() {
+    const due = store.dueErasure()
+    const canWait = due === 'edit' && performance.now() - lastRun < EDITS_INTERVAL_MS
+    if (!due || canWait) return arm(CHECK_INTERVAL_MS)
+
+    lastRun = performance.now()
+    worker = workers.start('erasureWorker')
+    worker.onExit((code) => arm(code === 0 ? CHECK_INTERVAL_MS : RETRY_INTERVAL_MS))
+    worker.post(store.rawDb().name)
+  }
+
+  arm(CHECK_INTERVAL_MS)
+  return {
+    /** What is still due waits for the next start. */
+    stop(): void {
+      isStopped = true
+      clearTimeout(timer)
+      worker?.kill()
+    },
+  }
+}
