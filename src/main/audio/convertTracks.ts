@@ -17,6 +17,12 @@ async function convert(ffmpeg: string, inputs: Track[], output: string): Promise
   }
 }
 
+const isReadable = (ffmpeg: string, { file }: Track) =>
+  runFfmpeg(ffmpeg, ['-i', file, '-f', 'null', '-']).then(
+    () => true,
+    () => false,
+  )
+
 /** Converts each track alone and makes the output of those that FFmpeg can read, if any. */
 async function salvage(ffmpeg: string, tracks: Track[], output: string): Promise<boolean> {
   const readable: Track[] = []
@@ -26,8 +32,9 @@ async function salvage(ffmpeg: string, tracks: Track[], output: string): Promise
       try {
         await convert(ffmpeg, [track], wav.file)
         readable.push(wav)
-      } catch {
-        // The other track is still worth having.
+      } catch (error) {
+        // On a full disk, only a short track may fit, and the other one must not be given up for it.
+        if (await isReadable(ffmpeg, track)) throw error
         console.warn(`Kelo: could not convert the track ${path.basename(track.file)}`)
       }
     }

@@ -123,6 +123,21 @@ test.each([
   expect(session.currentWav()).toBeNull()
 })
 
+test('keeps both tracks when the disk has room only for the shorter one', async () => {
+  const ffmpegPath = path.join(tempDir(), 'ffmpeg')
+  // In blocks of 512 bytes: two seconds fit, and six do not.
+  const script = `#!/bin/sh\nulimit -f 200\nexec '${testFfmpeg()}' "$@"\n`
+  fs.writeFileSync(ffmpegPath, script, { mode: 0o755 })
+  const { session, rescued } = setUp({ ffmpegPath })
+  const mic = opusTrack(speechWav([], { durationSec: 6 }))
+
+  await expect(session.persist({ system: GOOD, mic })).rejects.toThrow('[recording_rescued]')
+  expect(rescued()).toEqual([
+    ['mic', mic.byteLength],
+    ['system', GOOD.byteLength],
+  ])
+})
+
 test('keeps a track that could not even be written to the temporary folder', async () => {
   const { session, recordings, rescued } = setUp()
   fs.writeFileSync(recordings, 'a file in the way')
@@ -140,6 +155,19 @@ test('keeps a track whose temporary folder lies on another file system', async (
   await expect(session.persist({ mic: DAMAGED })).rejects.toThrow('[recording_rescued]')
   expect(rescued()).toEqual([['mic', 2048]])
   expect(filesIn(recordings)).toEqual([])
+})
+
+test('keeps the part of a track that a full disk has taken', async () => {
+  const { session, recordings, unsaved } = setUp()
+  fs.writeFileSync(unsaved, 'a file in the way')
+  vi.spyOn(fs.promises, 'writeFile').mockImplementationOnce(async (file) => {
+    fs.writeFileSync(String(file), GOOD.subarray(0, 1000))
+    throw new Error('ENOSPC')
+  })
+
+  await expect(session.persist({ mic: GOOD })).rejects.toThrow(/^ENOSPC$/)
+  const [, part = ''] = filesIn(recordings)
+  expect(fs.statSync(path.join(recordings, part)).size).toBe(1000)
 })
 
 test('claims no rescue, and deletes nothing, when the tracks cannot be kept', async () => {

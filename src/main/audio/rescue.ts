@@ -1,4 +1,3 @@
-import fs from 'node:fs'
 import path from 'node:path'
 import {
   NOTES_RESCUED_MARK,
@@ -45,7 +44,7 @@ async function attempt(step: Promise<void>): Promise<boolean> {
 export function createRescue({ stopped, unsavedRecordings }: RescueDeps) {
   async function keepAudio({ file, bytes }: RescuedFile): Promise<void> {
     if (!bytes) return unsavedRecordings.move(file)
-    await fs.promises.rm(file, { force: true }).catch(() => {})
+    // On a full disk this fails too, and the next start makes do with the part that is in `file`.
     await unsavedRecordings.write(path.basename(file), bytes)
   }
 
