@@ -40,6 +40,7 @@ export function createStoppedRecordings(folder: string) {
   const underWay = new Map<string, StopRecord>()
   /** Those for which this run could do nothing. */
   const left = new Set<string>()
+  const openedAtMs = Date.now()
   let discardedAtMs = Number.NEGATIVE_INFINITY
 
   const fileOf = (stem: string, ending: string) => path.join(folder, stem + ending)
@@ -143,8 +144,12 @@ export function createStoppedRecordings(folder: string) {
       return discarded
     },
 
-    /** Its tracks may arrive, or its recognition end, only after the confirmation. */
-    isDiscarded: ({ startedAtMs, stopMs }: StopRecord) => (startedAtMs ?? stopMs) <= discardedAtMs,
+    /**
+     * Its tracks may arrive, or its recognition end, only after the confirmation. Nobody was asked
+     * about what an earlier run has left.
+     */
+    isDiscarded: ({ startedAtMs, stopMs }: StopRecord) =>
+      stopMs >= openedAtMs && (startedAtMs ?? stopMs) <= discardedAtMs,
 
     /** Deletes all that nobody is owed. */
     purge(): void {

@@ -13,6 +13,7 @@ import {
 } from '../../../../test/support/facade/testFacade.ts'
 import { SAMPLE_SCRIPT, speechWav } from '../../../../test/support/generatedModels/speechWav.ts'
 import { opusTrack } from '../../../../test/support/media.ts'
+import { errorMessage } from '../../../shared/errors.ts'
 import { formatDate } from '../../../shared/meetings/meetingDate.ts'
 import { clockTime, HOUR_MS } from '../../../shared/time.ts'
 import { resolveRecordingStartMs } from './recordingStart.ts'
@@ -216,17 +217,40 @@ describe('a stop whose page never asks for its meeting', () => {
     expect([installation.tempFiles(), installation.unsavedFiles()]).toEqual([[], []])
   })
 
-  test('becomes one in the same run, too', async () => {
-    const onMeetingStored = vi.fn()
-    const app = testFacade({ deps: { onMeetingStored } })
-    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-    onTestFinished(() => void vi.useRealTimers())
-    await handOver(app)
-    vi.advanceTimersByTime(10_000)
-    vi.useRealTimers()
+  test.each(['transcribe', 'saveRecordingAudioOnly'] as const)(
+    'becomes one in the same run, also when a slow page asks for it then (%s)',
+    async (operation) => {
+      const onMeetingStored = vi.fn()
+      const app = testFacade({ deps: { onMeetingStored } })
+      vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+      onTestFinished(() => void vi.useRealTimers())
+      const { path: wavPath } = await handOver(app)
+      vi.advanceTimersByTime(10_000)
+      vi.useRealTimers()
 
-    await expect.poll(() => onMeetingStored.mock.calls).toMatchObject([[stored]])
-    expect(app.tempFiles()).toEqual([])
+      const asked = app.api[operation](app.aStop({ wavPath }))
+      const answer = await asked.catch(errorMessage)
+      expect(answer).toEqual(
+        operation === 'transcribe'
+          ? expect.stringMatching(/ \[recording_kept\]$/)
+          : expect.objectContaining(stored),
+      )
+      expect(onMeetingStored.mock.calls).toMatchObject([[stored]])
+      expect(await app.api.listMeetings()).toMatchObject([stored])
+      expect(app.unsavedFiles()).toEqual([])
+    },
+  )
+
+  test('is not among those that a confirmed quit of the next run discards', async () => {
+    const installation = testInstallation()
+    const first = installation.launch()
+    await handOver(first)
+    await first.kelo.close()
+
+    const { api, kelo } = installation.launch()
+    kelo.stops.discardAll()
+    await kelo.leftoversSettled
+    expect(await api.listMeetings()).toMatchObject([stored])
   })
 
   test('is taken to the unsaved recordings with its notes when it cannot be stored', async () => {

@@ -68,6 +68,11 @@ export function recordingMembers(deps: RecordingDeps) {
   return {
     /** Resolves with the plain transcript, while the speakers are still being told apart. */
     async transcribe({ jobId, ...request }) {
+      const settled = stops.settledMeeting(request)
+      if (settled) {
+        await settled
+        throw new Error(`Kelo: the transcript was asked for too late${RECORDING_KEPT_MARK}`)
+      }
       const stop = stops.accept(request, true)
       const run = jobs.diarRuns.startDiarRun(stop.wavPath, jobId)
       onTranscribeProgress({ phase: 'asr', progress: 0, message: 'Завершаем расшифровку…' })
@@ -78,7 +83,8 @@ export function recordingMembers(deps: RecordingDeps) {
       return stops.linkAndReread(stop, jobId)
     },
 
-    saveRecordingAudioOnly: async (request) => stops.storeAudioOnly(stops.accept(request, false)),
+    saveRecordingAudioOnly: async (request) =>
+      stops.settledMeeting(request) ?? stops.storeAudioOnly(stops.accept(request, false)),
 
     // Capture runs in the page, so these three have nothing to do here.
     startCapture: async () => ({ startedAt: Date.now() }),

@@ -73,6 +73,7 @@ function stopOf(wavPath: string, record: StopRecord): Stop {
 export function createStops(deps: StopsDeps) {
   const { store, calendarLinks, stopped, session, rescue } = deps
   const unclaimed = new Map<string, NodeJS.Timeout>()
+  const settled = new Map<string, Promise<Meeting>>()
   store.onProjectGone(stopped.moveToProject)
 
   /** Adds what only the stop knows to a meeting that was built from its audio. */
@@ -139,9 +140,10 @@ export function createStops(deps: StopsDeps) {
   async function settle(wavPath: string): Promise<void> {
     const record = stopped.recordOf(wavPath)
     if (!record) return
+    const meeting = session.resume(wavPath, record).then(() => complete(stopOf(wavPath, record)))
+    settled.set(wavPath, meeting)
     try {
-      await session.resume(wavPath, record)
-      await complete(stopOf(wavPath, record))
+      await meeting
     } catch (error) {
       console.error(`Kelo: could not store a stopped recording (${errorCode(error)})`)
       const { title, notes } = record
@@ -172,6 +174,9 @@ export function createStops(deps: StopsDeps) {
       settleUnlessClaimed(wav.path)
       return wav
     },
+
+    /** The meeting that is made without the page, which was merely slow to ask for it. */
+    settledMeeting: ({ wavPath }: { wavPath: string }) => settled.get(path.resolve(wavPath)),
 
     /** The path comes from the page, and this module reads, moves and deletes what it names. */
     accept(request: SaveRecordingAudioOnlyRequest, transcribe: boolean): Stop {
