@@ -48,6 +48,12 @@ test.each([
     "1: I'm Alice's boss, this is Alice, I asked Alice, I am, Alice's too. | 2: Yes | 1: Alice said so. Alice's idea! | 2: Yes",
     {},
   ],
+  [
+    'an English list',
+    ['Alice'],
+    '1: We met Bob, Alice, and Carol. | 2: OK | 1: So Bob, Alice, and you? | 2: Yes',
+    {},
+  ],
   ['an answer to Alice', ['Alice'], '2: Are you? | 1: I am, Alice. | 2: Good', {}],
   ['a similar name', ['Mark'], '1: Mary, how? | 2: OK | 1: Market, Mary? | 2: Sure', {}],
   [

@@ -85,7 +85,9 @@ function introducesInEnglish(text: string, start: number, end: number): boolean 
 
 /** English speaks of people in the same form in which it calls them, so only a clear call counts. */
 function isCalledOutInEnglish(text: string, start: number, end: number): boolean {
-  return ENGLISH_CALL.test(text.slice(0, start)) && ADDRESS_PUNCT_AFTER.test(text.slice(end))
+  const [before, after] = [text.slice(0, start), text.slice(end)]
+  const mayBeListed = /,\s*$/.test(before) && /^\s*,/.test(after)
+  return ENGLISH_CALL.test(before) && ADDRESS_PUNCT_AFTER.test(after) && !mayBeListed
 }
 
 function* mentionsIn(text: string, forms: NameForm[]): Generator<Mention> {
