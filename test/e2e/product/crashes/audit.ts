@@ -83,6 +83,9 @@ const isRunning = ({ transcriptStatus, diarizationStatus }: Meeting) =>
 /** Holds a freshly restarted Kelo to everything that the run before it acknowledged. */
 export async function auditArchive(kelo: Installation, { bridge, ledger, stopped }: Workplace) {
   const { listMeetings, searchMeetings } = bridge.kelo
+  // The stops that the kill cut off become meetings only after the start.
+  const owed = () => fs.globSync('kelo-recordings/*.json', { cwd: kelo.tempDir() })
+  await expect.poll(owed, { timeout: 20_000 }).toEqual([])
   await expect.poll(async () => (await listMeetings()).filter(isGhost)).toEqual([])
   const meetings = await listMeetings()
 
