@@ -2,6 +2,7 @@
 // speaker answers right after a name was called out, or introduces themself.
 
 import type { Segment } from '@kelo/shared-types'
+import { foldLetters } from '../../../shared/foldLetters.ts'
 
 const ANSWER_LOOKAHEAD = 2
 const ADDRESS_VOTE = 1
@@ -46,7 +47,7 @@ interface Mention {
 }
 
 export function normalizeSpeakerName(name: string): string {
-  return name.trim().toLowerCase().replaceAll('ё', 'е')
+  return foldLetters(name.trim())
 }
 
 /** Trimmed and without blanks. Of the spellings of one name, the first stays. */

@@ -1,5 +1,6 @@
 import type { SearchHit } from '@kelo/shared-types'
 import type { SearchRequest } from '@kelo/validation'
+import { foldLetters } from '../../../shared/foldLetters.ts'
 import type { Tables } from '../tables/tables.ts'
 import { createTagListing, rankedHits } from './hits.ts'
 import { fuseLegs } from './rankFusion.ts'
@@ -32,7 +33,7 @@ export function createMeetingSearch({ db, meetings }: Pick<Tables, 'db' | 'meeti
     if (query === '') return tagListing(scope)
 
     const segments = reads.matchSegments(spellingsOf(query).map(ftsString).join(' OR '), scope)
-    const substring = { ...scope, text: query.toLowerCase().replaceAll('ё', 'е') }
+    const substring = { ...scope, text: foldLetters(query) }
     const legs = [segments.ids, searchTitles.all(substring), searchTags.all(substring)]
     return rankedHits(meetings, {
       scope,

@@ -26,6 +26,7 @@ test('suggests up to eight matching tags that the meeting lacks', () => {
   const all = ['WORK', ...numbered]
   expect(suggestTags(all, tags, '')).toEqual({ listed: numbered.slice(0, 8), more: 3 })
   expect(suggestTags(all, tags, ' AG1')).toEqual({ listed: ['Tag1', 'Tag10'], more: 0 })
+  expect(suggestTags(['Учёба'], [], 'учеба').listed).toEqual(['Учёба'])
 })
 
 test('orders tags by use, then by name, each as first written', () => {

@@ -1,3 +1,5 @@
+import { foldLetters } from '../../../../shared/foldLetters.ts'
+
 type Tags = readonly string[]
 
 const MAX_SUGGEST = 8
@@ -29,8 +31,8 @@ export function withToggledTag(selected: Tags, tag: string): string[] {
 }
 
 export function tagsMatching(tags: Tags, typed: string): string[] {
-  const part = typed.trim().toLowerCase()
-  return tags.filter((tag) => tag.toLowerCase().includes(part))
+  const part = foldLetters(typed.trim())
+  return tags.filter((tag) => foldLetters(tag).includes(part))
 }
 
 export function suggestTags(allTags: Tags, own: Tags, typed: string) {

@@ -2,6 +2,7 @@ import type { Meeting } from '@kelo/shared-types'
 import { Icon } from '@kelo/ui'
 import { useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { foldLetters } from '../../../../../shared/foldLetters.ts'
 import { DEFAULT_PROJECT_NAME } from '../../../../../shared/meetings/projects.ts'
 import { useEscape, useOutsidePress } from '../../../components/overlay/dismissal.ts'
 import { useFocusScope } from '../../../components/overlay/focus.ts'
@@ -10,9 +11,9 @@ import { useAppState } from '../../../state/useApp.ts'
 
 /** Whether the letters of `search` occur in `title` in their order, next to each other or not. */
 function fuzzyMatches(title: string, search: string): boolean {
-  const wanted = [...search.toLowerCase()]
+  const wanted = [...foldLetters(search)]
   let found = 0
-  for (const letter of title.toLowerCase()) {
+  for (const letter of foldLetters(title)) {
     if (letter === wanted[found]) found += 1
   }
   return found === wanted.length

@@ -2,6 +2,7 @@ import { classNames } from '@kelo/ui'
 import { SPEAKER_NAME_MAX } from '@kelo/validation'
 import { type KeyboardEvent, useId, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { foldLetters } from '../../../../../../shared/foldLetters.ts'
 import { isLeft, useRemoval } from '../../../../components/inlineField/leaving.ts'
 import { useHangBelow } from '../../../../components/overlay/useHangBelow.ts'
 import { onPress } from '../../../../components/tags/TagInput.tsx'
@@ -10,9 +11,9 @@ import { tipIfClipped } from '../../../../components/tooltip/tip.ts'
 const SPEAKER_SUGGEST_MAX = 8
 
 function suggestNames(attendees: readonly string[], stored: string, text: string): string[] {
-  const query = text.trim() === stored ? '' : text.trim().toLowerCase()
+  const query = text.trim() === stored ? '' : foldLetters(text.trim())
   return attendees
-    .filter((name) => name !== stored && name.toLowerCase().includes(query))
+    .filter((name) => name !== stored && foldLetters(name).includes(query))
     .slice(0, SPEAKER_SUGGEST_MAX)
 }
 
