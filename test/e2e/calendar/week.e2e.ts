@@ -127,8 +127,15 @@ test('all-day events come and go without moving the hours or closing what is ope
 
   await grid.evaluate((scroller) => scroller.scrollTo({ top: scroller.scrollHeight }))
   await button('Календари').click()
-  await page.getByRole('checkbox', { name: /Поездки/ }).click()
+  const shown = page.getByRole('checkbox', { name: /Поездки/ })
+  await shown.click()
   await expect(block(/Поездки/)).toHaveCount(0)
+  await shown.click()
+  await expect(block(/Поездки/)).toHaveCount(5)
+  const hiddenBelow = ({ scrollHeight, scrollTop, clientHeight }: Element) =>
+    scrollHeight - scrollTop - clientHeight
+  expect(await grid.evaluate(hiddenBelow)).toBe(0)
+  await shown.click()
   await page.getByRole('checkbox', { name: 'Показывать мои записи' }).click()
 
   await openMeeting(page, app, call)

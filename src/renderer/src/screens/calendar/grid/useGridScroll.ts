@@ -35,5 +35,15 @@ export function useGridScroll({ weekKey, currentHour, highlightMin }: ScrollTarg
     reveal(grid.current, '.cal-day:has(.highlighted)', highlightMin - 60)
   }, [weekKey, highlightMin])
 
+  // All-day events that arrive later would push the last hours out of a grid that is at its end.
+  const lastEnd = useRef<number>(undefined)
+  useLayoutEffect(() => {
+    if (!grid.current) return
+    const { scrollTop, scrollHeight, clientHeight } = grid.current
+    const end = scrollHeight - clientHeight
+    if (scrollTop === lastEnd.current) grid.current.scrollTop = end
+    lastEnd.current = end
+  })
+
   return grid
 }
