@@ -1,6 +1,7 @@
 import type { ResolvedTheme } from '@kelo/shared-types'
 import type { PushFn } from '../../shared/channels/index.ts'
 import { createListeners } from '../../shared/listeners.ts'
+import { MINUTE_MS } from '../../shared/time.ts'
 import { closeAction } from '../quit/decisions.ts'
 import type { Settings } from '../settings/settings.ts'
 import type { AppWindow, Cancellable, Shell, WindowEvent } from '../shell/shell.ts'
@@ -40,8 +41,7 @@ export function createMainWindow(deps: MainWindowDeps) {
   let window: AppWindow | null = null
   let hasLoaded = false
   let isPageGone = false
-  /** A page that crashes again and again waits for the user. */
-  let mayLoadAgain = true
+  let loadedAgainAt = Number.NEGATIVE_INFINITY
 
   function onCloseRequested(event: Cancellable): void {
     if (closeAction(deps.isQuitting()) === 'destroy') return
@@ -65,12 +65,13 @@ export function createMainWindow(deps: MainWindowDeps) {
     if (deps.isQuitting()) return
     hasLoaded = false
     isPageGone = true
-    if (mayLoadAgain) load()
-    mayLoadAgain = false
+    // A page that crashes again and again waits for the user.
+    if (performance.now() - loadedAgainAt < MINUTE_MS) return
+    loadedAgainAt = performance.now()
+    load()
   }
 
   function onOpened(): void {
-    mayLoadAgain = true
     if (isPageGone) load()
   }
 
