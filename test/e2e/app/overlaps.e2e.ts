@@ -3,7 +3,7 @@ import { anEvent } from '../../support/calendar/events.ts'
 import { writeSampleRecording } from '../../support/generatedModels/speechWav.ts'
 import { agentPanel } from '../agent/panel.ts'
 import { calendarScreen, lastWeek } from '../calendar/screen.ts'
-import { settingsDialog } from '../settings/dialog.ts'
+import { accountButton, settingsDialog } from '../settings/dialog.ts'
 import { mainScreen } from '../support/controls.ts'
 import { importDialog, importFile } from '../support/imports.ts'
 import type { RunningKelo } from '../support/kelo.ts'
@@ -66,6 +66,10 @@ test('in a narrow window nothing covers what the user opens', async ({ kelo, pag
   await settings.open()
   await openMeeting(page, app, meeting)
   await expect(settings.dialog).toBeHidden()
+  await accountButton(page).click()
+  await page.getByRole('button', { name: 'Что нового?' }).click()
+  await app.host.push('kelo:openMeeting', meeting.id)
+  await expect(page.getByRole('dialog')).toBeHidden()
 
   await openAgent()
   fs.writeFileSync(kelo.scratch('Повестка.md'), 'Текст')

@@ -61,6 +61,7 @@ export interface AppState extends JobSlots {
   settingsOpen: boolean
   settingsSection: SettingsSection
   addingCalendar: boolean
+  whatsNewOpen: boolean
 
   /** Null opens the sign-in screen on the welcome choice. */
   loginIntent: LoginIntent | null

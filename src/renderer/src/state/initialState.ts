@@ -29,6 +29,7 @@ export function initialState(): StoredState {
     settingsOpen: false,
     settingsSection: 'account',
     addingCalendar: false,
+    whatsNewOpen: false,
 
     loginIntent: null,
     verifyEmailOpen: false,

@@ -23,6 +23,7 @@ const NOTHING_OPEN: Patch = {
   selectedMeetingId: null,
   settingsOpen: false,
   addingCalendar: false,
+  whatsNewOpen: false,
   accountOpen: false,
   agentOpen: false,
 }

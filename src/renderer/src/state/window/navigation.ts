@@ -31,6 +31,7 @@ export const inView =
     ...uncovered(state),
     settingsOpen: false,
     addingCalendar: false,
+    whatsNewOpen: false,
   })
 
 /** The change that shows a meeting on the given tab. */

@@ -30,6 +30,8 @@ export function createPanels({ store, track }: Pick<ModuleDeps, 'store' | 'track
       closeSettings: () => store.set({ settingsOpen: false }),
       openAddCalendar: () => store.set({ addingCalendar: true }),
       closeAddCalendar: () => store.set({ addingCalendar: false }),
+      openWhatsNew: () => store.set({ whatsNewOpen: true }),
+      closeWhatsNew: () => store.set({ whatsNewOpen: false }),
       setSettingsSection: (settingsSection: SettingsSection) => store.set({ settingsSection }),
 
       closeMicAccessAlert: () => store.set({ micAccessAlert: null }),

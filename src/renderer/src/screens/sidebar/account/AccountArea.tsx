@@ -1,6 +1,6 @@
-import { useRef, useState } from 'react'
+import { useRef } from 'react'
 import { FirstStepsChecklist } from '../../../guidance/checklist/FirstStepsChecklist.tsx'
-import { useAppState } from '../../../state/useApp.ts'
+import { useAppActions, useAppState } from '../../../state/useApp.ts'
 import type { SectionProps } from '../shape.ts'
 import { AccountPopover } from './AccountPopover.tsx'
 import { AccountRow } from './AccountRow.tsx'
@@ -10,7 +10,8 @@ import './account.css'
 
 export function AccountArea({ shape, onNavigate }: SectionProps) {
   const accountOpen = useAppState((state) => state.accountOpen)
-  const [whatsNewOpen, setWhatsNewOpen] = useState(false)
+  const whatsNewOpen = useAppState((state) => state.whatsNewOpen)
+  const { openWhatsNew, closeWhatsNew } = useAppActions()
   const row = useRef<HTMLButtonElement>(null)
 
   return (
@@ -23,8 +24,8 @@ export function AccountArea({ shape, onNavigate }: SectionProps) {
       />
       <AccountRow ref={row} open={accountOpen} inRail={shape.modeCollapsed} />
       {/* After the row, so that Tab leads from the one into the other. */}
-      {accountOpen && <AccountPopover row={row} onWhatsNew={() => setWhatsNewOpen(true)} />}
-      {whatsNewOpen && <WhatsNewModal triggerRef={row} onClose={() => setWhatsNewOpen(false)} />}
+      {accountOpen && <AccountPopover row={row} onWhatsNew={openWhatsNew} />}
+      {whatsNewOpen && <WhatsNewModal triggerRef={row} onClose={closeWhatsNew} />}
     </div>
   )
 }
