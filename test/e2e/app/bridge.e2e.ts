@@ -85,11 +85,13 @@ test('two tracks become a meeting with speakers, and a confirmed quit leaves not
   const workers = childrenOf(pid)
   expect(workers).toHaveLength(2)
 
-  await host.willAnswer('confirm', 'hold')
+  // The second quit brings the question forward by asking it anew.
+  const question = { message: 'Quit without saving?' }
+  for (const _ of [1, 2]) await host.willAnswer('confirm', 'hold')
   expect([await host.requestQuit(), await host.requestQuit()]).toEqual([false, false])
+  await expect.poll(async () => (await host.seen()).dialogs).toMatchObject([question, question])
   await host.answerHeld('confirm', false)
   await host.closeWindow()
-  expect((await host.seen()).dialogs).toMatchObject([{ message: 'Quit without saving?' }])
   expect(await host.window()).toMatchObject({ closed: false })
   expect(await bridge.kelo.listMeetings()).toHaveLength(1)
   expect(fs.globSync('*.wav', { cwd: recordings })).toHaveLength(1)
