@@ -36,6 +36,15 @@ test('a table that would be nearly all empty cells becomes lines, and loses no t
   expect(doc.child(300).textContent).toBe('x | y')
 })
 
+test('many short tables cannot flood the page either', () => {
+  const table = `|${'a|'.repeat(60)}\n|${'-|'.repeat(60)}\n${'|x|\n'.repeat(30)}\n`
+  const doc = readMarkdown(schema, table.repeat(50))
+  doc.check()
+  expect(doc.firstChild?.type.name).toBe('table')
+  expect(doc.nodeSize).toBeLessThan(50_000)
+  expect(doc.textContent.match(/x/g)).toHaveLength(50 * 30)
+})
+
 test("a fence's label becomes no class of the page", () => {
   const markdown = '```x overlay\na\n```'
   const doc = readMarkdown(schema, markdown)

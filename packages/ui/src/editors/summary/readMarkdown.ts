@@ -1,7 +1,9 @@
 import type { Attrs, Node, Schema } from '@tiptap/pm/model'
-import type { StateCore, Token } from 'markdown-it'
+import type { StateBlock, StateCore, Token } from 'markdown-it'
 import { textNodes } from '../document.ts'
 import { createParser, readInline } from '../markdown/readInline.ts'
+
+const cellsOf = (row = '') => row.replace(/^[\s>]*\|?|(?<!\\)\|\s*$/g, '').split(/(?<!\\)\|/)
 
 /** Markdown drops the cells that a row has beyond its header's; here they join its last cell. */
 function keepSurplusCells({ src, tokens }: StateCore) {
@@ -11,8 +13,7 @@ function keepSurplusCells({ src, tokens }: StateCore) {
 
   for (const [index, token] of tokens.entries()) {
     if (token.type === 'tr_open' && token.map) {
-      const row = lines[token.map[0]] ?? ''
-      cells = row.replace(/^[\s>]*\|?|(?<!\\)\|\s*$/g, '').split(/(?<!\\)\|/)
+      cells = cellsOf(lines[token.map[0]])
       column = 0
     } else if (tokens[index - 1]?.type === 'td_open') {
       column += 1
@@ -26,8 +27,39 @@ function keepSurplusCells({ src, tokens }: StateCore) {
 export const parser = createParser()
 parser.core.ruler.before('inline', 'surplusCells', keepSurplusCells)
 
-/** A short text can spread a table over tens of thousands of cells, nearly all of them empty. */
-const MAX_SPARSE_CELLS = 2000
+/** In all the tables of a text: far over any real summary, and still drawn at once. */
+const MAX_CELLS = 5000
+const [parseTable] = parser.block.ruler.getRules('')
+
+/**
+ * The parser fills up short rows, which can spread a short text over hundreds of thousands of
+ * cells. The rows of a table that would be too much become lines of text.
+ */
+function readTable(state: StateBlock, start: number, end: number, silent: boolean): boolean {
+  if (!parseTable?.(state, start, end, true)) return false
+  if (silent) return true
+
+  const rows: string[][] = []
+  for (let line = start; line < end && !state.isEmpty(line); line += 1) {
+    rows.push(cellsOf(state.getLines(line, line + 1, 0, false)))
+  }
+  const cells = Number(state.env.cells ?? 0) + rows.length * (rows[0]?.length ?? 0)
+  if (cells <= MAX_CELLS) {
+    state.env.cells = cells
+    return parseTable(state, start, end, false)
+  }
+
+  for (const row of rows.toSpliced(1, 1)) {
+    state.push('paragraph_open', 'p', 1)
+    const inline = state.push('inline', '', 0)
+    inline.content = row.map((cell) => cell.trim()).join(' | ')
+    inline.children = []
+    state.push('paragraph_close', 'p', -1)
+  }
+  state.line = start + rows.length
+  return true
+}
+parser.block.ruler.at('table', readTable, { alt: ['paragraph', 'reference'] })
 
 export const TASK_BOX = /^\[([ xX])\](?:\s+|$)/
 
@@ -80,21 +112,6 @@ export function readMarkdown(schema: Schema, markdown: string): Node {
     return lists.map((list) => schema.node(list.name, null, list.items))
   }
 
-  /** Where the table would be mostly empty cells, each of its rows becomes a line of text. */
-  function readTable({ children }: Branch): Node | Node[] {
-    const rows = children.flatMap((part) => part.children)
-    const cells = rows.flatMap((row) => row.children)
-    const filled = cells.filter((cell) => cell.children[0]?.token.content)
-    if (cells.length <= MAX_SPARSE_CELLS || filled.length > cells.length / 2) {
-      return schema.node('table', null, readAll(children))
-    }
-    return rows.map((row) => {
-      const texts = row.children.map(textOf).filter(({ size }) => size > 0)
-      const line = texts.flatMap(({ content }) => [schema.text(' | '), ...content]).slice(1)
-      return schema.node('paragraph', null, line)
-    })
-  }
-
   function read(branch: Branch): Node | Node[] {
     const { token, children } = branch
     switch (token.type) {
@@ -124,7 +141,7 @@ export function readMarkdown(schema: Schema, markdown: string): Node {
       case 'list_item_open':
         return container('listItem', null, readAll(children))
       case 'table_open':
-        return readTable(branch)
+        return schema.node('table', null, readAll(children))
       case 'tr_open':
         return schema.node('tableRow', null, readAll(children))
       case 'th_open':
