@@ -2,6 +2,7 @@ import fs from 'node:fs'
 import path from 'node:path'
 import type { Shell } from '../shell/shell.ts'
 import { PRIVATE_FOLDER_MODE } from '../util/atomicFile.ts'
+import { traceErrorsOnConsole, traceOf } from './errorTrace.ts'
 
 export interface Diagnostics {
   crashLogPath: string
@@ -20,6 +21,7 @@ export function setupDiagnostics({
 }: Pick<Shell, 'paths' | 'program' | 'crashes' | 'lifecycle'>): Diagnostics {
   const crashLogPath = path.join(paths.userData(), 'logs', 'kelo-crash.log')
   let quitTag = ''
+  traceErrorsOnConsole()
 
   function log(message: string): void {
     try {
@@ -32,7 +34,7 @@ export function setupDiagnostics({
   }
 
   function logError(label: string, error: unknown): void {
-    log(`${label}: ${(error instanceof Error && error.stack) || String(error)}`)
+    log(`${label}: ${traceOf(error)}`)
   }
 
   try {

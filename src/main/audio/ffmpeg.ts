@@ -14,6 +14,10 @@ const ERRORS_ONLY = ['-loglevel', 'error']
 /** FFmpeg ran and gave up on its input, as opposed to not starting at all. */
 export class FfmpegExitError extends Error {}
 
+function endOf(report: string): string {
+  return report.length > ERROR_MESSAGE_CHARS ? `…${report.slice(-ERROR_MESSAGE_CHARS)}` : report
+}
+
 const running = new Set<ChildProcess>()
 // On its own it would go on after a quit, and write for as long as its input lasts.
 process.on('exit', () => {
@@ -57,8 +61,7 @@ export function runFfmpeg(
     child.on('close', (code) => {
       if (signal?.aborted) settle(new Error(WORKER_CANCELLED_MSG))
       else if (code === 0) settle()
-      else
-        settle(new FfmpegExitError(`ffmpeg exited ${code}: ${report.slice(-ERROR_MESSAGE_CHARS)}`))
+      else settle(new FfmpegExitError(`ffmpeg exited ${code}: ${endOf(report)}`))
     })
     if (onLine && child.stdout) readline.createInterface(child.stdout).on('line', onLine)
     child.stderr?.setEncoding('utf8').on('data', (text: string) => {

@@ -31,7 +31,7 @@ async function reportingFailure(target: string, act: (target: string) => Promise
     // A leftover costs disk space and nothing else.
     const code = errorCode(error) ?? 'unknown'
     if (!EXPECTED_CODES.has(code)) {
-      console.warn(`Kelo: obsolete model cleanup failed for ${target} (${code})`)
+      console.warn(`Kelo: obsolete model cleanup failed for ${path.basename(target)} (${code})`)
     }
   }
 }

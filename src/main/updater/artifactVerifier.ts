@@ -1,6 +1,6 @@
 import fs from 'node:fs'
 import path from 'node:path'
-import { errorMessage } from '../../shared/errors.ts'
+import { errorCode } from '../../shared/errors.ts'
 import type { UpdateInfo } from '../shell/nativeUpdates.ts'
 import { readAtMost } from '../util/readAtMost.ts'
 import {
@@ -70,7 +70,7 @@ export function createUpdateArtifactVerifier(deps: VerifierDeps): UpdateArtifact
 
     return sha512Base64(filePath).then(
       (sha512) => verifySignedUpdate({ version, filename, sha512 }, signature, publicKeys),
-      (error: unknown) => refusal(`cannot read ${filePath}: ${errorMessage(error)}`),
+      (error: unknown) => refusal(`cannot read the download (${errorCode(error)})`),
     )
   }
 }

@@ -132,8 +132,5 @@ export function createMoves({ db, layout, writes, audio, projectFolders }: Store
 }
 
 function logFailure(meeting: Meeting, error: unknown): void {
-  console.error(
-    `Kelo store: failed to move meeting ${meeting.id} to "${projectOf(meeting)}"`,
-    withoutPaths(error),
-  )
+  console.error(`Kelo store: failed to move meeting ${meeting.id}`, withoutPaths(error))
 }

@@ -114,6 +114,8 @@ test('a file that cannot be imported gets an error card, and is left as it was',
     expect(fs.readFileSync(file).equals(bytes)).toBe(true)
   }
   expect(await app.bridge.kelo.listMeetings()).toEqual([])
+  expect(kelo.log()).toContain("Error occurred in handler for 'kelo:importMedia'")
+  expect(kelo.log()).not.toMatch(/mute|damaged|huge|legacy/)
 })
 
 test('a sixth import has to wait, and cancelling one leaves the others alone', async ({

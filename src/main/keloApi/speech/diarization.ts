@@ -2,7 +2,6 @@ import type { Meeting, TranscribeProgress } from '@kelo/shared-types'
 import type { DiarizeFn } from '../../../services/meetingFolder/diarization.ts'
 import type { RealMeetingStore } from '../../../services/meetingFolder/realMeetingStore.ts'
 import type { StoredMeeting } from '../../../shared/api/index.ts'
-import { errorMessage } from '../../../shared/errors.ts'
 import { WorkerCancelledError } from '../../asr/worker/asrHost.ts'
 import { DiarWorkerCancelledError } from '../../asr/worker/diarHost.ts'
 import type { Notifications } from '../../shell/desktop.ts'
@@ -31,7 +30,7 @@ export function createDiarizeFn(jobs: SpeechJobs): DiarizeFn {
       if (error instanceof WorkerCancelledError || error instanceof DiarWorkerCancelledError) {
         return null
       }
-      console.error('Kelo: diarization failed:', errorMessage(error))
+      console.error('Kelo: diarization failed:', error)
       throw error
     }
   }

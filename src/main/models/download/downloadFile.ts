@@ -1,7 +1,6 @@
 import { createHash } from 'node:crypto'
 import fs from 'node:fs/promises'
 import path from 'node:path'
-import { errorMessage } from '../../../shared/errors.ts'
 import { replaceFile } from '../../util/atomicFile.ts'
 import { DownloadError, isNetworkError } from './failures.ts'
 import { type DownloadSource, requestBody } from './request.ts'
@@ -67,7 +66,7 @@ export async function downloadWithRetry(transfer: Transfer): Promise<void> {
       if (signal?.aborted || attempt === FILE_ATTEMPTS || !isNetworkError(error)) throw error
       console.warn(
         `Kelo: model file download attempt ${attempt} failed, retrying (${path.basename(dest)}):`,
-        errorMessage(error),
+        error,
       )
       await new Promise((resolve) => setTimeout(resolve, RETRY_DELAY_STEP_MS * attempt).unref())
       if (signal?.aborted) throw error

@@ -7,7 +7,6 @@ import {
   type PagePrompts,
 } from '../../../shared/browserHost/protocol.ts'
 import { decodeFrame, encodeFrame } from '../../../shared/browserHost/wire.ts'
-import { errorMessage } from '../../../shared/errors.ts'
 import type { Requests, Sender } from '../shell.ts'
 
 interface PageLinkDeps {
@@ -39,7 +38,7 @@ export function createPageLink({ sender, onConnected, onLoaded }: PageLinkDeps) 
       page.post({ kind: 'answer', id, outcome: { value: await handler(sender(), payload) } })
     } catch (failure) {
       const reason = failure instanceof Error ? `${failure.name}: ${failure.message}` : failure
-      console.error(`Error occurred in handler for '${channel}': ${reason}`)
+      console.error(`Error occurred in handler for '${channel}':`, failure)
       const error = `Error invoking remote method '${channel}': ${reason}`
       page.post({ kind: 'answer', id, outcome: { error } })
     }
@@ -81,9 +80,7 @@ export function createPageLink({ sender, onConnected, onLoaded }: PageLinkDeps) 
         console.error('Kelo: a message of the page failed', error)
       }
     })
-    socket.on('error', (error) =>
-      console.warn(`Kelo: the page's socket failed: ${errorMessage(error)}`),
-    )
+    socket.on('error', (error) => console.warn("Kelo: the page's socket failed", error))
     socket.on('close', () => {
       pages.delete(page)
       page.prompts.failAll('Kelo: the page has gone')
