@@ -39,13 +39,13 @@ const RESAMPLE = 'aresample=16000:lfe_mix_level=1'
 const IN_FILE_TIME = ':async=1:min_hard_comp=0.3:first_pts=0'
 
 /**
- * With one channel a quarter turn behind, the two cannot cancel each other out. The filters take
- * half as long in large pieces.
+ * With one channel a quarter turn behind, the two cannot cancel each other out, and at these weights
+ * a voice in both is as loud as in each. The filters take half as long in large pieces.
  */
 const toMono = (id: string) =>
   `:ochl=stereo,asetnsamples=4096:p=0,channelsplit[${id}l][${id}r];` +
   `[${id}l]aphaseshift=0:order=4[${id}x];[${id}r]aphaseshift=0.5:order=4[${id}y];` +
-  `[${id}x][${id}y]amix`
+  `[${id}x][${id}y]amix=weights=0.7 0.7:normalize=0`
 
 /**
  * Whether a track changed its format on the way, say from mono to stereo. Its filter then began
