@@ -216,9 +216,11 @@ test('a recording without speech says so, and takes no text that it could not ke
   const meeting = await seedMeeting(kelo, app, { script: [], durationSec: 3, upTo: 'text' })
   await page.reload()
   await openMeeting(page, app, meeting)
-  const { button, editor } = meetingScreen(page)
+  const { button, tab, editor } = meetingScreen(page)
 
   await expect(page.getByText('Речь не распознана')).toBeVisible()
   await expect(editor('Транскрипт')).toHaveCount(0)
   await expect(button('Скачать')).toHaveCount(0)
+  await tab('Саммари').click()
+  await expect(page.getByText('Речь не распознана')).toBeVisible()
 })

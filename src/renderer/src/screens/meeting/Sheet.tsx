@@ -1,5 +1,6 @@
 import { classNames, Icon, type IconName } from '@kelo/ui'
 import type { ReactNode } from 'react'
+import { useTranslation } from 'react-i18next'
 
 interface SheetProps {
   caption: string
@@ -36,6 +37,17 @@ export function EmptyState({ icon, title, children }: EmptyStateProps) {
       </div>
       <h2>{title}</h2>
       {children}
+    </div>
+  )
+}
+
+export function NoSpeechCard() {
+  const { t } = useTranslation('meetingDetail')
+  return (
+    <div className="card">
+      <EmptyState icon="doc" title={t('noSpeechTitle')}>
+        <p>{t('noSpeechSub')}</p>
+      </EmptyState>
     </div>
   )
 }

@@ -1,8 +1,8 @@
 import { useTranslation } from 'react-i18next'
 import { CloudOffline } from '../../../components/cloud/CloudOffline.tsx'
-import { summaryOf } from '../../../lib/meetings/meetingFacts.ts'
+import { isSpeechless, summaryOf } from '../../../lib/meetings/meetingFacts.ts'
 import { useAppActions, useAppState } from '../../../state/useApp.ts'
-import { EmptyState } from '../Sheet.tsx'
+import { EmptyState, NoSpeechCard } from '../Sheet.tsx'
 import { GenerateCard } from './GenerateCard.tsx'
 import { SummarySheet } from './SummarySheet.tsx'
 import type { GenerationProps } from './useSummaryGeneration.ts'
@@ -16,6 +16,7 @@ export function SummaryTab(props: GenerationProps) {
   const summary = summaryOf(props.meeting)
 
   if (summary !== null) return <SummarySheet {...props} summary={summary} />
+  if (isSpeechless(props.meeting) && props.meeting.notes.length === 0) return <NoSpeechCard />
   if (hasAccount) return <GenerateCard {...props} />
   return (
     <div className="card">

@@ -6,11 +6,16 @@ import {
   documentText,
   formatTranscriptWithSpeakers,
 } from '../../../../../shared/meetings/transcriptText.ts'
-import { isDocument, isSplit, isTranscribed } from '../../../lib/meetings/meetingFacts.ts'
+import {
+  isDocument,
+  isSpeechless,
+  isSplit,
+  isTranscribed,
+} from '../../../lib/meetings/meetingFacts.ts'
 import { useAppState } from '../../../state/useApp.ts'
 import { ExportButtons } from '../export/ExportButtons.tsx'
 import { isSplitAutomatic, isSplitUnderWay, isSplitWaiting } from '../meetingJobs.ts'
-import { EmptyState, Sheet, SheetAlert } from '../Sheet.tsx'
+import { NoSpeechCard, Sheet, SheetAlert } from '../Sheet.tsx'
 import { QueuedSplit, SplitOffer } from './SplitControls.tsx'
 import { SpeakerView } from './speakers/SpeakerView.tsx'
 import type { Cast } from './speakers/useCast.ts'
@@ -33,20 +38,8 @@ interface TranscriptTabProps {
 
 export function TranscriptTab(props: TranscriptTabProps) {
   if (!isTranscribed(props.meeting)) return <UntranscribedCard meeting={props.meeting} />
-  // Without a speaker there is nobody whom a typed text could be stored for.
-  if (props.meeting.speakers.length === 0) return <NoSpeechCard />
+  if (isSpeechless(props.meeting)) return <NoSpeechCard />
   return <TranscriptSheet {...props} />
-}
-
-function NoSpeechCard() {
-  const { t } = useTranslation('meetingDetail')
-  return (
-    <div className="card">
-      <EmptyState icon="doc" title={t('noSpeechTitle')}>
-        <p>{t('noSpeechSub')}</p>
-      </EmptyState>
-    </div>
-  )
 }
 
 function TranscriptSheet(props: TranscriptTabProps) {
