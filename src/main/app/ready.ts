@@ -20,8 +20,8 @@ import { createShare } from './share.ts'
 import { showTray } from './tray.ts'
 import { startUpdates } from './updates.ts'
 
-/** The tracks of a long day take longer to mix, and their meeting may appear in the open window. */
-const LEFTOVERS_PATIENCE_MS = 10_000
+/** The tracks of an hour take longer to mix, and their meeting may appear in the open window. */
+const LEFTOVERS_PATIENCE_MS = 2000
 
 function serveChannels(context: AppContext, kelo: KeloMain, updater: Updater | undefined): void {
   const { shell, env, window, settings, translator, recording } = context

@@ -166,7 +166,7 @@ export function createStoppedRecordings(folder: string) {
       const owed: string[] = []
       const unknown: string[] = []
       for (const [stem, names] of filesByStem()) {
-        if (names.includes(stem + RECORD)) owed.push(fileOf(stem, '.wav'))
+        if (recordOf(stem)) owed.push(fileOf(stem, '.wav'))
         else if (names.includes(stem + RELEASED)) removeFiles(stem, names)
         else unknown.push(...names.map((name) => path.join(folder, name)))
       }

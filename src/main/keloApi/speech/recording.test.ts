@@ -253,6 +253,20 @@ describe('a stop whose page never asks for its meeting', () => {
     expect(await api.listMeetings()).toMatchObject([stored])
   })
 
+  test('is taken there, too, when its record cannot be read', async () => {
+    const onRecordingRescued = vi.fn()
+    const installation = testInstallation()
+    const first = installation.launch()
+    const { path: wav } = await handOver(first)
+    await first.kelo.close()
+    fs.writeFileSync(wav.replace('wav', 'json'), '')
+
+    await installation.launch({ deps: { onRecordingRescued } }).kelo.leftoversSettled
+    expect(onRecordingRescued.mock.calls).toEqual([[{ hasNotes: false }]])
+    expect(installation.unsavedFiles()).toEqual([path.basename(wav)])
+    expect(installation.tempFiles()).toEqual([])
+  })
+
   test('is taken to the unsaved recordings with its notes when it cannot be stored', async () => {
     const onRecordingRescued = vi.fn()
     const installation = testInstallation()

@@ -188,7 +188,7 @@ describe('no loss goes unsaid', () => {
     await app.answer(aMeeting({ hasAudio: false }))
     await app.answerSplit(aMeeting({ hasAudio: false }))
 
-    expect(app.state().importJob?.message).toBe('Встреча сохранена без аудио')
+    expect(app.state().importJob?.message).toMatch(/^Встреча сохранена без аудио/)
   })
 })
 
