@@ -48,6 +48,18 @@ test('a change counts although the list is late, and the list does not undo it',
   expect(state().templates).toEqual([builtIn, own])
 })
 
+test('a change whose answer comes after a list that shows it counts once', async () => {
+  const { kelo, actions, state } = await startApp({ api: signedIn })
+  kelo.listTemplates.mockResolvedValue([builtIn, own])
+  kelo.login.mockResolvedValue(anAccount())
+  const creations = lateAnswers(kelo.createTemplate)
+  await actions.login('a', 'p')
+  void actions.createTemplate(own)
+  await settle()
+  await creations.answer(0, own)
+  expect(state().templates).toEqual([builtIn, own])
+})
+
 test('neither a late read nor the older of two undoes what is newer', async () => {
   const { kelo, actions, state } = await startApp({ api: signedIn })
   const reads = lateAnswers(kelo.refreshMe)

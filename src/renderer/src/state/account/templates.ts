@@ -33,7 +33,11 @@ export function createTemplates({ store, kelo }: Pick<ModuleDeps, 'store' | 'kel
       loadTemplates,
 
       createTemplate: (template: TemplateCreateRequest) =>
-        list.change(kelo.createTemplate(template), (templates, created) => [...templates, created]),
+        list.change(kelo.createTemplate(template), (templates, created) => [
+          // A list that arrived first may hold it already.
+          ...templates.filter(({ id }) => id !== created.id),
+          created,
+        ]),
 
       updateTemplate: (id: string, patch: TemplateUpdateRequest) =>
         list.change(kelo.updateTemplate(id, patch), (templates, changed) =>
