@@ -99,6 +99,7 @@ function resetRunning(db: Connection, column: string, failure: string): void {
   try {
     db.exec(`UPDATE meetings SET ${column} = 'none' WHERE ${column} = 'running'`)
   } catch (error) {
+    if (nameDamage(db, error) !== error) throw error
     // A meeting that looks busy is no reason to keep the user out of the archive.
     console.error(failure, error)
   }

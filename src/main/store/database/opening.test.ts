@@ -170,7 +170,8 @@ test('writes nothing more into an archive whose damage only its list comes upon'
   const dbDir = tempDir()
   const first = openTestDb({ dbDir })
   for (let n = 0; n < 40; n += 1) {
-    first.add(aMeeting({ id: `m${n}`, summaryMd: `<${n}>${'.'.repeat(n === 30 ? 30_000 : 900)}` }))
+    const decisions = n === 30 ? [{ id: 'd1', text: '.'.repeat(30_000) }] : []
+    first.add(aMeeting({ id: `m${n}`, summaryMd: `<${n}>${' '.repeat(900)}`, decisions }))
   }
   first.close()
   const file = path.join(dbDir, 'index.db')
@@ -183,7 +184,7 @@ test('writes nothing more into an archive whose damage only its list comes upon'
   damagePageOf('<20>')
   expect(() => openTestDb({ dbDir })).toThrow(`${file} is damaged`)
 
-  damagePageOf('.'.repeat(3000))
+  damagePageOf('.'.repeat(4090))
   const store = openTestDb({ dbDir })
   expect(() => store.list()).toThrow(`${file} is damaged`)
   expect(() => store.add(aMeeting({ id: 'new' }))).toThrow('readonly')
