@@ -66,9 +66,15 @@ test('an invitation without an answer gives way to whatever the user has agreed 
     event(times, { eventId: id, attendees: [{ email: 'Me@example.com', responseStatus }] })
   const accepted = invitation('z', '10:00-10:40', 'accepted')
   const strange = invitation('a', '10:00-11:00', 'needsAction')
+  const toTeam = event('10:00-11:00', {
+    eventId: 'b',
+    attendees: [{ email: 'team@example.com', responseStatus: 'accepted' }],
+  })
   const span = { start: Date.parse(at('10:00')), end: Date.parse(at('11:00')) }
 
   expect(findOverlap(span, [strange, accepted], own)?.eventId).toBe('z')
   expect(findOverlap(span, [strange, event('10:00-10:40')], own)?.eventId).toBe('10:00-10:40')
+  expect(findOverlap(span, [strange, toTeam, accepted], own)?.eventId).toBe('z')
+  expect(findOverlap(span, [strange, toTeam], own)?.eventId).toBe('b')
   expect(findOverlap(span, [strange], own)?.eventId).toBe('a')
 })

@@ -11,7 +11,7 @@ const MIN_OVERLAP_SHARE = 0.5
 
 /**
  * The event that a span of time belongs to. A span without length asks which event is on at its
- * start, or about to begin. An invitation that the user has not answered comes after any other.
+ * start, or about to begin. What the user is known to have agreed to comes before all else.
  */
 export function findOverlap(
   span: Span,
@@ -24,18 +24,28 @@ export function findOverlap(
     const points = score(span, times)
     if (points === undefined) return []
     const distance = Math.abs(times.start - span.start)
-    const isAnswered = ownAnswer(event.attendees, own) !== 'needsAction'
+    const consent = consentTo(event, own)
     const key = `${event.connectionId}:${event.eventId}`
-    return { event, isAnswered, points, distance, key }
+    return { event, consent, points, distance, key }
   })
   candidates.sort(
     (a, b) =>
-      Number(b.isAnswered) - Number(a.isAnswered) ||
+      b.consent - a.consent ||
       b.points - a.points ||
       a.distance - b.distance ||
       (a.key < b.key ? -1 : 1),
   )
   return candidates[0]?.event ?? null
+}
+
+/**
+ * 2 for a yes and for an appointment of the user's own, 0 for an invitation without a yes. In
+ * between lies one that names others only, as one to a whole team or to an alias does.
+ */
+function consentTo({ attendees }: CalendarOccurrence, own: ReadonlySet<string>): number {
+  const answer = ownAnswer(attendees, own)
+  if (answer === 'not invited') return attendees.length === 0 ? 2 : 1
+  return answer === 'accepted' || answer === 'tentative' ? 2 : 0
 }
 
 function takesUserTime({ isAllDay, showAs, status }: CalendarOccurrence): boolean {
