@@ -274,11 +274,14 @@ test("deleting a project spares the user's own files and a project that shares i
   expect(listTree(inBase())).toEqual(['a/договор.pdf'])
 })
 
-test('a meeting whose folder an older version named takes its recording to another project', async () => {
+test.each<[string, (store: RealMeetingStore) => unknown]>([
+  ['its meeting gets another project', (store) => store.setProject('m1', 'B')],
+  ['its project is renamed', (store) => store.renameProject('A', 'B')],
+])('a folder that an older version named comes along when %s', async (_, move) => {
   const { store, inBase } = await setUp()
   fs.renameSync(inBase(folderIn('a')), inBase('a/2026-09/2026-09-22_планёрка'))
   store.rawDb().exec('UPDATE meetings SET folder = NULL')
-  store.setProject('m1', 'B')
+  await move(store)
   await store.flush()
   expect(store.audioPath('m1')).toBe(inBase(folderIn('b'), 'audio.wav'))
 })
