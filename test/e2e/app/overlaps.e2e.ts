@@ -4,7 +4,7 @@ import { writeSampleRecording } from '../../support/generatedModels/speechWav.ts
 import { agentPanel } from '../agent/panel.ts'
 import { calendarScreen, lastWeek } from '../calendar/screen.ts'
 import { accountButton, settingsDialog } from '../settings/dialog.ts'
-import { mainScreen } from '../support/controls.ts'
+import { button, mainScreen } from '../support/controls.ts'
 import { importDialog, importFile } from '../support/imports.ts'
 import type { RunningKelo } from '../support/kelo.ts'
 import { openMeeting, seedMeeting } from '../support/meetings.ts'
@@ -80,6 +80,12 @@ test('in a narrow window nothing covers what the user opens', async ({ kelo, pag
   await prepareCapture(page)
   await recordFromTray(app)
   await expect(recordingScreen(page)).toBeVisible()
+  await button(page, 'Отменить').click()
+  await button(page, 'Удалить запись').click()
+  await settings.open()
+  await recordFromTray(app)
+  await expect(recordingScreen(page)).toBeVisible()
+  await expect(settings.dialog).toBeHidden()
 })
 
 test('a menu stays open while the agent answers, and closes once its own button scrolls away', async ({

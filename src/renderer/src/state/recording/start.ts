@@ -15,7 +15,7 @@ import type { ModuleDeps } from '../moduleDeps.ts'
 import { readStoredTranscribeOnStop } from '../preferences.ts'
 import { idleRecording, isCapturing, type RecordingState } from '../recordingState.ts'
 import { gateOf } from '../window/gate.ts'
-import { inView, uncovered } from '../window/navigation.ts'
+import { inView } from '../window/navigation.ts'
 import { createRecordingAccess } from './access.ts'
 import { findCurrentEvent, prefillFromEvent } from './calendarPrefill.ts'
 import { originOf } from './origin.ts'
@@ -143,14 +143,16 @@ export function createRecordingStart(deps: StartDeps) {
     resetElapsedSec()
     resetRecordingNotes()
     latest = { startedAtMs: Date.now(), origin, isLatest: recordingGeneration.next() }
-    store.set((state) => ({
-      route: 'recording',
-      ...uncovered(state),
-      recording: newRecording(state, overrides),
-      recordingPreparing: false,
-      recordingProgress: 0,
-      nextParticipantCount: undefined,
-    }))
+    const recording = newRecording(store.get(), overrides)
+    store.set(
+      inView({
+        route: 'recording',
+        recording,
+        recordingPreparing: false,
+        recordingProgress: 0,
+        nextParticipantCount: undefined,
+      }),
+    )
     prefill(latest.isLatest, overrides).catch(logFailure('calendar findOverlap'))
   }
 
