@@ -1,7 +1,7 @@
 import fs from 'node:fs'
 import path from 'node:path'
 import { stopDetailsSchema } from '@kelo/validation'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { speechWav } from '../../../test/support/generatedModels/speechWav.ts'
 import { opusTrack, testFfmpeg } from '../../../test/support/media.ts'
 import { tempDir } from '../../../test/support/tempDir.ts'
@@ -157,17 +157,27 @@ test('keeps a track whose temporary folder lies on another file system', async (
   expect(filesIn(recordings)).toEqual([])
 })
 
-test('keeps the part of a track that a full disk has taken', async () => {
-  const { session, recordings, unsaved } = setUp()
-  fs.writeFileSync(unsaved, 'a file in the way')
-  vi.spyOn(fs.promises, 'writeFile').mockImplementationOnce(async (file) => {
-    fs.writeFileSync(String(file), GOOD.subarray(0, 1000))
-    throw new Error('ENOSPC')
-  })
+test('holds the tracks in memory while they can be written nowhere', async () => {
+  const { session, stopped, recordings, unsaved } = setUp()
+  for (const folder of [recordings, unsaved]) fs.writeFileSync(folder, 'a file in the way')
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const onWrittenLate = vi.fn()
 
-  await expect(session.persist({ mic: GOOD })).rejects.toThrow(/^ENOSPC$/)
-  const [, part = ''] = filesIn(recordings)
-  expect(fs.statSync(path.join(recordings, part)).size).toBe(1000)
+  const failure = session.persist({ system: GOOD, mic: GOOD }, onWrittenLate)
+  await expect(failure).rejects.toThrow(/ \[recording_held\]$/)
+  expect(stopped.isAnyUnderWay()).toBe(true)
+
+  await vi.advanceTimersByTimeAsync(5000)
+  fs.rmSync(recordings)
+  await vi.advanceTimersByTimeAsync(5000)
+  vi.useRealTimers()
+  await expect.poll(() => onWrittenLate.mock.calls).toHaveLength(1)
+  expect(filesIn(recordings).map((name) => name.replace(/^[^.]+/, ''))).toEqual([
+    '.json',
+    '.mic.webm',
+    '.system.webm',
+  ])
 })
 
 test('claims no rescue, and deletes nothing, when the tracks cannot be kept', async () => {

@@ -1,7 +1,8 @@
 import fs from 'node:fs'
 import path from 'node:path'
-import { type WavTracks, WORKER_CANCELLED_MSG } from '@kelo/shared-types'
+import { RECORDING_HELD_MARK, type WavTracks, WORKER_CANCELLED_MSG } from '@kelo/shared-types'
 import type { StoppedTracks } from '../../shared/api/index.ts'
+import { errorMessage } from '../../shared/errors.ts'
 import { PRIVATE_FILE_MODE, renameWithRetry } from '../util/atomicFile.ts'
 import { convertTracks } from './convertTracks.ts'
 import { requireFfmpeg, SAMPLE_RATE } from './ffmpeg.ts'
@@ -21,6 +22,7 @@ interface RecordingSessionDeps {
 }
 
 const SOURCES = ['system', 'mic'] as const
+const RETRY_MS = 5000
 
 const trackFile = (wavPath: string, source: (typeof SOURCES)[number]) =>
   wavPath.replace(/wav$/, `${source}.webm`)
@@ -53,8 +55,14 @@ export class RecordingSession {
     this.#deps = deps
   }
 
-  /** Tracks that cannot be converted are kept among the unsaved recordings. */
-  async persist({ details, ...buffers }: StoppedTracks): Promise<WavTracks> {
+  /**
+   * Tracks that cannot be converted are kept among the unsaved recordings. On a full disk they wait
+   * in memory, and `onWrittenLate` is called once they are beside `wavPath`.
+   */
+  async persist(
+    { details, ...buffers }: StoppedTracks,
+    onWrittenLate: (wavPath: string) => void = () => {},
+  ): Promise<WavTracks> {
     const { stopped } = this.#deps
     const record = newStopRecord(details)
     if (stopped.isDiscarded(record)) throw new Error(WORKER_CANCELLED_MSG)
@@ -66,14 +74,27 @@ export class RecordingSession {
       return bytes?.length ? [{ file: trackFile(wavPath, source), bytes }] : []
     })
 
-    try {
+    const write = async () => {
       stopped.accept(wavPath, record)
       for (const track of tracks) {
-        await fs.promises.writeFile(track.file, track.bytes ?? '', { mode: PRIVATE_FILE_MODE })
+        if (!track.bytes) continue
+        await fs.promises.writeFile(track.file, track.bytes, { mode: PRIVATE_FILE_MODE })
         track.bytes = undefined
       }
+    }
+    const writeLater = () => {
+      const retry = () => {
+        if (!stopped.isDiscarded(record)) write().then(() => onWrittenLate(wavPath), writeLater)
+      }
+      setTimeout(retry, RETRY_MS).unref()
+    }
+
+    try {
+      await write()
     } catch (error) {
-      throw await this.#deps.rescue(wavPath, record, tracks, error)
+      const failure = await this.#deps.rescue(wavPath, record, tracks, error)
+      if (errorMessage(failure).endsWith(RECORDING_HELD_MARK)) writeLater()
+      throw failure
     }
     return this.#mix(wavPath, record, tracks)
   }

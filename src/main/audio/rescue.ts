@@ -1,6 +1,7 @@
 import path from 'node:path'
 import {
   NOTES_RESCUED_MARK,
+  RECORDING_HELD_MARK,
   RECORDING_RESCUED_MARK,
   WORKER_CANCELLED_MSG,
 } from '@kelo/shared-types'
@@ -44,7 +45,6 @@ async function attempt(step: Promise<void>): Promise<boolean> {
 export function createRescue({ stopped, unsavedRecordings }: RescueDeps) {
   async function keepAudio({ file, bytes }: RescuedFile): Promise<void> {
     if (!bytes) return unsavedRecordings.move(file)
-    // On a full disk this fails too, and the next start makes do with the part that is in `file`.
     await unsavedRecordings.write(path.basename(file), bytes)
   }
 
@@ -55,8 +55,14 @@ export function createRescue({ stopped, unsavedRecordings }: RescueDeps) {
       return new Error(WORKER_CANCELLED_MSG)
     }
 
+    const marked = (mark: string) => new Error(errorMessage(cause) + mark, { cause })
     const kept: boolean[] = []
-    for (const file of audio) kept.push(await attempt(keepAudio(file)))
+    // What exists in memory only comes first, and has the other track wait with it.
+    for (const file of audio.toSorted((a, b) => Number(!a.bytes) - Number(!b.bytes))) {
+      const isKept = await attempt(keepAudio(file))
+      if (!isKept && file.bytes) return marked(RECORDING_HELD_MARK)
+      kept.push(isKept)
+    }
     const document = documentOf(record)
     const isDocumentKept =
       document !== undefined &&
@@ -66,7 +72,6 @@ export function createRescue({ stopped, unsavedRecordings }: RescueDeps) {
     if (kept.every(Boolean) && (isDocumentKept || !document)) stopped.remove(wavPath)
     else stopped.leave(wavPath)
 
-    const marked = (mark: string) => new Error(errorMessage(cause) + mark, { cause })
     if (kept.some(Boolean)) return marked(RECORDING_RESCUED_MARK)
     return audio.length === 0 && isDocumentKept ? marked(NOTES_RESCUED_MARK) : cause
   }

@@ -170,7 +170,7 @@ export function createStops(deps: StopsDeps) {
 
   return {
     async persist(tracks: StoppedTracks): Promise<WavTracks> {
-      const wav = await session.persist(tracks)
+      const wav = await session.persist(tracks, settle)
       settleUnlessClaimed(wav.path)
       return wav
     },

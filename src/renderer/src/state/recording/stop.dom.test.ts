@@ -126,6 +126,7 @@ describe('no loss goes unsaid', () => {
     [true, 'boom [recording_kept]', KEPT, 1],
     [true, `${MODELS_MISSING_MSG} [recording_kept]`, `${KEPT}: ${NO_MODELS}`, 1],
     [true, 'ENOSPC [recording_rescued]', RESCUED, 0],
+    [true, 'ENOSPC [recording_held]', expect.stringContaining('Освободите место на диске'), 0],
     [true, 'No audio captured [notes_rescued]', NO_SOUND, 0],
     [true, HOST_GONE, expect.stringContaining('Запись появится среди встреч'), 0],
     [false, 'ENOSPC [recording_rescued]', RESCUED, 0],

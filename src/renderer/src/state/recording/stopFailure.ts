@@ -1,6 +1,7 @@
 import {
   type MeetingNote,
   NOTES_RESCUED_MARK,
+  RECORDING_HELD_MARK,
   RECORDING_KEPT_MARK,
   RECORDING_RESCUED_MARK,
 } from '@kelo/shared-types'
@@ -34,6 +35,9 @@ export function stopFailureOf(
   const text = messageOf(error)
   if (text.endsWith(RECORDING_RESCUED_MARK)) {
     return { recording: 'rescued', message: rescuedText(notes.length > 0) }
+  }
+  if (text.endsWith(RECORDING_HELD_MARK)) {
+    return { recording: 'rescued', message: i18n.t('recording:saveHeld') }
   }
   if (text.endsWith(DOWNLOADED_MARK)) {
     return { recording: 'rescued', message: i18n.t('recording:hostGoneDownloaded') }
