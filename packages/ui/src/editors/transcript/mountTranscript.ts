@@ -63,6 +63,13 @@ function readPastedText(schema: Schema, text: string, fence: Fence): Slice {
   return Slice.maxOpen(Fragment.fromArray(nodes))
 }
 
+/** Makes each row of a table one line, also where its cells hold paragraphs, as a letter's do. */
+function joinCells(html: string): string {
+  return html.replace(/<t[dh]\b.*?<\/t[dh]>/gis, (cell) =>
+    cell.replace(/<\/?(p|div)\b[^>]*>|(?=<\/t[dh]>)/gi, ' '),
+  )
+}
+
 export function mountTranscript(
   host: HTMLElement,
   options: () => TranscriptOptions,
@@ -81,7 +88,7 @@ export function mountTranscript(
     attributes: { spellcheck: 'false' },
     readPastedText: (schema, text) => readPastedText(schema, text, fence),
     clipboardProps: {
-      transformPastedHTML: (html) => html.replace(/<\/t[dh]>/gi, ' $&'),
+      transformPastedHTML: joinCells,
     },
   })
   const { view } = editor
