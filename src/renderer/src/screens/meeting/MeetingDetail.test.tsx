@@ -183,11 +183,11 @@ describe('the transcript', () => {
     const meeting = aDialogue()
     meeting.segments.push(aSegment({ id: 'g3', speakerId: 's3' }))
     const { kelo } = await show([meeting], { api: { saveTranscript: refuse } })
-    await press('Спикер 3')
+    await press(/^Спикер 3, /)
     await press('Спикер 1', 'menuitemradio')
     expect(screen.getByText('Транскрипт · 2 участника')).toBeDefined()
 
-    await press('Спикер 2')
+    await press(/^Спикер 2, /)
     await press('Новый спикер', 'menuitem')
     expect(screen.getByRole('alert', { name: 'Не удалось добавить спикера' })).toBeDefined()
 
