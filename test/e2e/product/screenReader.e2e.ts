@@ -36,6 +36,16 @@ test('the focus goes on with the work, and is never lost with what it was on', a
     await expect.poll(heard).toEqual(['Бюджет · Обработка', 'Готово: Бюджет'])
   })
 
+  await test.step('each turn begins with its speaker and time', async () => {
+    await expect(meeting.editor('Транскрипт')).toMatchAriaSnapshot(`
+      - textbox "Транскрипт":
+        - button /^Спикер 1, 00:0\\d$/
+        - paragraph: /^Спикер 1, 00:0\\d. привет/
+        - button /^Спикер 2, 00:0\\d$/
+        - paragraph: /^Спикер 2, 00:0\\d. да/
+    `)
+  })
+
   await test.step('a renamed speaker keeps it, and a merged one passes it on', async () => {
     await meeting.speakerNames.first().fill('Анна')
     await page.keyboard.press('Enter')

@@ -77,7 +77,6 @@ const undoFromName = keydownHandler({ 'Mod-z': undo, 'Shift-Mod-z': redo, 'Mod-y
 export function labelNodeView(initial: Node, view: EditorView, labels: Labels): NodeView {
   let paragraph = initial
   const line = element('div', 'line')
-  line.setAttribute('role', 'group')
   const time = element('span', 'tc')
   const who = element('span', 'who')
   const text = element('p')
@@ -88,8 +87,8 @@ export function labelNodeView(initial: Node, view: EditorView, labels: Labels): 
   function draw() {
     const { segmentId, tc } = turnOf(paragraph)
     setAttribute(line, 'data-segment-id', segmentId)
-    // A caret that moves through the text never comes by the time and the name.
-    setAttribute(line, 'aria-label', turnName(paragraph, labels.options()))
+    // A caret that moves through the text never comes by the time and the name, see the stylesheet.
+    line.style.setProperty('--turn', JSON.stringify(`${turnName(paragraph, labels.options())}: `))
     setText(time, tc ?? '')
     drawName(who, paragraph, labels.options())
   }

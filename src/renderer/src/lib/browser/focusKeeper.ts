@@ -58,6 +58,13 @@ export function focusHolder(): Element | null {
   return activeElement === document.body ? lastFocused : activeElement
 }
 
+/** Whether the user has a text field of the screen in hand, which another screen would take away. */
+export function isTypingOnScreen(): boolean {
+  return (
+    document.querySelector('main :is(input, textarea, [contenteditable="true"]):focus') !== null
+  )
+}
+
 export function rememberOpener(popup: Element, opener: Element | null): void {
   if (opener && !popup.contains(opener)) openers.set(popup, opener)
 }
