@@ -1,8 +1,9 @@
-import type { Page } from '@playwright/test'
+import type { Locator, Page } from '@playwright/test'
 import { agentPanel } from '../agent/panel.ts'
 import { card } from '../library/screen.ts'
 import { meetingScreen } from '../meeting/screen.ts'
 import { button, named, pressKeys } from '../support/controls.ts'
+import { openMeeting, seedMeeting } from '../support/meetings.ts'
 import { recordUntil, startRecording, waitForMeeting } from '../support/recording.ts'
 import { signIn } from '../support/signIn.ts'
 import { listen } from '../support/speech.ts'
@@ -80,6 +81,7 @@ test('the focus goes on with the work, and is never lost with what it was on', a
     await expect(heading(page, 'Бюджет')).toBeFocused()
     await meeting.button('действия с записью').press('Enter')
     await menuItem('Удалить запись').press('Enter')
+    await expect(dialog).toHaveAccessibleDescription(/\S/)
     await button(dialog, 'Удалить').press('Enter')
     await expect(heading(page, 'Записи')).toBeFocused()
 
@@ -99,6 +101,30 @@ test('the focus goes on with the work, and is never lost with what it was on', a
     await button(page, 'Скрыть агента').press('Enter')
     await expect(button(page, 'Открыть агента')).toBeFocused()
   })
+})
+
+test('forced colours tell what is chosen, on or found from the rest', async ({ page, kelo }) => {
+  const app = await kelo.launch()
+  const meeting = await seedMeeting(kelo, app, { upTo: 'speakers' })
+  await page.reload()
+  const colour = (target: Locator) =>
+    target.first().evaluate((element) => getComputedStyle(element).backgroundColor)
+
+  for (const colorScheme of ['dark', 'light'] as const) {
+    await page.emulateMedia({ forcedColors: 'active', colorScheme })
+    await openMeeting(page, app, meeting)
+    const views = page.locator('main .segmented > button')
+    expect(await colour(views.nth(0))).not.toBe(await colour(views.nth(1)))
+
+    await page.getByRole('combobox', { name: 'Проект' }).press('ArrowDown')
+    await expect(page.locator('.sel-item.hl')).toHaveCSS('outline-style', 'solid')
+    await page.keyboard.press('Escape')
+
+    await button(page, 'Поиск').press('Enter')
+    await page.getByRole('search').getByRole('textbox').fill('релиз')
+    await expect(page.locator('mark').first()).toBeVisible()
+    expect(await colour(page.locator('mark'))).not.toBe(await colour(page.locator('.search-hit')))
+  }
 })
 
 test('an answer is read once, when it is complete, and an old chat is not read at all', async ({

@@ -67,6 +67,8 @@ test('a week reads a day more on each side, drops a late answer, and is empty on
   await reads.answer(1, answer(anOccurrence('2026-09-09T23:00', '2026-09-10T00:00')))
   await reads.answer(0, answer(EVENT))
   expect([blocks(), grid().scrollTop]).toEqual([['23:00 - 00:00, Планёрка, Работа'], 8 * 48])
+  const day = screen.getByRole('group', { name: 'среда, 9 сентября' })
+  expect(day.querySelector('button')?.ariaLabel).toContain('Планёрка')
 
   await press('Предыдущая неделя')
   expect(screen.getByRole('status').textContent).toBe('Загрузка…')
