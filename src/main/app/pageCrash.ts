@@ -5,9 +5,9 @@ export function watchForPageCrash({ shell, window, recording, translator }: AppC
   const { t } = translator
 
   window.on('pageGone', async () => {
-    const phase = recording.latest()?.phase
+    const isLost = recording.isWithPage()
     recording.report({ phase: 'idle', elapsedSec: 0 })
-    if (phase !== 'recording' && phase !== 'paused') return
+    if (!isLost) return
 
     const opensWindow = await shell.dialogs.confirm({
       message: t('recordingLostMessage'),

@@ -22,6 +22,9 @@ export function createRecordingWatch() {
     latest: () => latest,
     /** The phase that a quit or an install goes by. A page that was reloaded reports "idle". */
     phase: () => (stops?.isAnyUnderWay() ? 'processing' : latest?.phase),
+    /** Whether the only copy of a recording is still with the page, as it is until the tracks arrive. */
+    isWithPage: () =>
+      isCapturing(latest) || (latest?.phase === 'processing' && !stops?.isAnyUnderWay()),
     discardStops: () => stops?.discardAll(),
     watchStops(own: OwnStops): void {
       stops = own

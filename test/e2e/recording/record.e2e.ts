@@ -219,6 +219,23 @@ test('a page that is reloaded during a stop still guards it, and shows its meeti
   expect(await app.host.requestQuit()).toBe(true)
 })
 
+test('a page that crashes before it has handed its tracks over is no silent loss', async ({
+  kelo,
+  page,
+}) => {
+  const { host } = await kelo.launch()
+  await startRecording(page)
+  await recordUntil(page, 1)
+  await page.evaluate(() => {
+    Blob.prototype.arrayBuffer = () => new Promise(() => {})
+  })
+  await stopRecording(page)
+  await expect(floatingCard(page)).toContainText('Обработка')
+  await host.willAnswer('confirm', false)
+  await host.crashPage()
+  expect((await host.seen()).dialogs).toMatchObject([{ message: 'Запись потеряна' }])
+})
+
 test('a page whose main process has ended says so, and hands its recording to the browser', async ({
   kelo,
   page,
