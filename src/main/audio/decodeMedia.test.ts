@@ -128,3 +128,13 @@ test('a cancel ends an FFmpeg that would otherwise run for ever', async () => {
   await vi.waitUntil(() => fs.existsSync(output), 30_000).finally(() => cancel.abort())
   await expect(run).rejects.toThrow(WORKER_CANCELLED_MSG)
 })
+
+test.runIf(process.platform === 'linux')(
+  'a full disk is a failure, also at the very end',
+  async () => {
+    const source = path.join(tempDir(), 'short.wav')
+    fs.writeFileSync(source, speechWav(SAMPLE_SCRIPT))
+    const convert = runFfmpeg(testFfmpeg(), ['-i', source, '-f', 'wav', '-y', '/dev/full'])
+    await expect(convert).rejects.toThrow('No space left')
+  },
+)

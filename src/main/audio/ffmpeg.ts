@@ -11,6 +11,9 @@ const REPORT_CHARS = 1_000_000
 /** The user reads this output on the error card, where FFmpeg's banner would bury the reason. */
 const ERRORS_ONLY = ['-loglevel', 'error']
 
+/** On a full disk the end of a file may be missing, which FFmpeg mentions and calls a success. */
+const END_IS_LOST = /^(\[.*\] )?Error (writing trailer|closing file)/m
+
 /** FFmpeg ran and gave up on its input, as opposed to not starting at all. */
 export class FfmpegExitError extends Error {}
 
@@ -60,7 +63,7 @@ export function runFfmpeg(
     child.on('error', settle)
     child.on('close', (code) => {
       if (signal?.aborted) settle(new Error(WORKER_CANCELLED_MSG))
-      else if (code === 0) settle()
+      else if (code === 0 && !END_IS_LOST.test(report)) settle()
       else settle(new FfmpegExitError(`ffmpeg exited ${code}: ${endOf(report)}`))
     })
     if (onLine && child.stdout) readline.createInterface(child.stdout).on('line', onLine)
