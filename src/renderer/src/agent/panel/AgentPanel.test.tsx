@@ -115,6 +115,25 @@ test('the compact panel takes the focus, and closes layer by layer', async () =>
   await vi.waitFor(() => expect(document.activeElement).toBe(button('Открыть')))
 })
 
+test('after an offline start only a panel that opens looks for the account, each time', async () => {
+  vi.spyOn(pageObjects.keloAccount, 'hasSession').mockResolvedValue(true)
+  const { kelo, show } = await renderPanel({
+    api: { getAuth: async () => null },
+    state: { guestMode: false },
+  })
+  kelo.getAuth.mockClear()
+  for (const [how, looks] of [
+    ['hidden', 0],
+    ['docked', 1],
+    ['hidden', 1],
+    ['compact', 2],
+  ] as const) {
+    show(how)
+    await settle()
+    expect(kelo.getAuth).toHaveBeenCalledTimes(looks)
+  }
+})
+
 test('an answer is parsed once per frame, however many deltas came, and nothing else is', async () => {
   const advance = fakeClock()
   const { service, state } = await renderPanel()

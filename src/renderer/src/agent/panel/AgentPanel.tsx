@@ -52,7 +52,8 @@ export const AgentPanel = memo(function AgentPanel(props: AgentPanelProps) {
             <Composer presentation={presentation} />
           </>
         ) : (
-          <AccountGate />
+          // Each time it comes into view, it looks for the service anew.
+          visible && <AccountGate />
         )}
       </Rail>
       <AgentConsent />
