@@ -69,9 +69,10 @@ test('the web demo runs without a main process, and the desktop carries none of 
   await button(page, 'Согласен, спросить агента').click()
   await expect(page.locator('.agent-answer')).toContainText(/бюджет/i)
 
-  await setSwitch(page, 'Scenario', 'guest')
+  // A sign-out ends the launch's looks for an account, which would find this one and leave the form.
+  await setSwitch(page, 'Scenario', 'awaiting')
   await setSwitch(page, 'Overlay', 'loginInvalid, registerTaken')
-  await page.reload()
+  await chooseInAccountMenu(page, 'Выйти')
   await button(page, 'У меня уже есть аккаунт').click()
   await submitSignInForm(page, NEW_USER)
   await expect(page.getByRole('alert')).toHaveText('Неверная почта или пароль')
@@ -79,14 +80,17 @@ test('the web demo runs without a main process, and the desktop carries none of 
   await submitRegistration(page)
   await expect(page.getByRole('alert')).toHaveText('Эта почта уже зарегистрирована')
 
-  await setSwitch(page, 'Scenario', 'awaiting')
   await setSwitch(page, 'Overlay', 'wrongCode')
   await submitRegistration(page)
   await typeCode(page, '123456')
   await expect(page.getByRole('alert')).toContainText('Неверный код')
   await setSwitch(page, 'Overlay', '')
   await typeCode(page, '123456')
-  await expect(button(page, 'Начать')).toBeVisible()
+  await expect(mainLayout(page)).toBeVisible()
+
+  await setSwitch(page, 'Scenario', 'guest')
+  await page.reload()
+  await expect(button(page, 'У меня уже есть аккаунт')).toBeVisible()
 
   await server.close()
   expect(errors).toEqual([])
