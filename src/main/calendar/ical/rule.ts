@@ -6,8 +6,6 @@ import { type IcsDateValue, parseIcsDateToken } from './values.ts'
 const MAX_RULE_LENGTH = 4096
 const MAX_TIMES_OF_DAY = 24
 const MAX_CANDIDATES = 10_000
-/** So many instances are soon walked through, however long ago the first one was. */
-const SMALL_COUNT = 2000
 
 const FREQUENCIES = /^(YEARLY|MONTHLY|WEEKLY|DAILY)$/
 
@@ -32,7 +30,7 @@ export function readRule(text: string, firstStart: number): Rule {
   parts.delete('UNTIL')
   if (!isUsable(parts)) throw new RangeError('unusable rule')
   const count = Number(parts.get('COUNT') ?? Infinity)
-  const isQuick = count <= SMALL_COUNT || isPlainAndRare(parts)
+  const isQuick = count <= MAX_CANDIDATES || isPlainAndRare(parts)
 
   const isInOldWeek = parts.has('BYWEEKNO') && belongsToLastYear(firstStart)
   if (isInOldWeek) parts.delete('COUNT')
