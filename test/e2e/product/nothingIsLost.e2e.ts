@@ -96,7 +96,8 @@ for (let first = 1; first <= ROUNDS; first += ROUNDS_PER_PROFILE) {
     const recording = writeSampleRecording(kelo.scratch('call.wav'))
     const sources = { recording, document: kelo.scratch('memo.md') }
     fs.writeFileSync(sources.document, `Памятка про ${PRIVATE_WORD}`)
-    const place = { backend, sources, ledger: createLedger(), stopped: new Map() }
+    const unconfirmed = new Set<string>()
+    const place = { backend, sources, ledger: createLedger(), unconfirmed, stopped: new Map() }
     const launch = async () => ({ ...(await launchWithoutPage(kelo)), ...place })
 
     let scene = await launch()

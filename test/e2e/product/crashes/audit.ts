@@ -41,7 +41,9 @@ function foldersOnDisk(meetingsDir: string) {
     .toSorted(byId)
 }
 
-function foldersDue(meetings: Meeting[]) {
+const wholeOr = (mayBeCut: boolean) => (mayBeCut ? expect.any(String) : 'whole')
+
+function foldersDue(meetings: Meeting[], unconfirmed: ReadonlySet<string>) {
   return meetings
     .map((meeting) => ({
       id: meeting.id,
@@ -49,7 +51,7 @@ function foldersDue(meetings: Meeting[]) {
       page: renderMeetingMd(meeting),
       // A later transcription writes this file before its commit.
       hasRaw: meeting.segments.length > 0 || expect.any(Boolean),
-      audio: meeting.hasAudio ? 'whole' : undefined,
+      audio: meeting.hasAudio ? wholeOr(unconfirmed.has(meeting.id)) : undefined,
     }))
     .toSorted(byId)
 }
@@ -57,8 +59,12 @@ function foldersDue(meetings: Meeting[]) {
 /** The participants are left out: a split of the speakers does not rewrite a project's page. */
 const withoutParticipants = (page = '') => page.replace(/^((?:\|[^|]*){3})\|[^|]*/gm, '$1')
 
-function expectFolderToAgree({ meetingsDir }: Installation, meetings: Meeting[]): void {
-  expect(foldersOnDisk(meetingsDir)).toEqual(foldersDue(meetings))
+function expectFolderToAgree(
+  { meetingsDir }: Installation,
+  meetings: Meeting[],
+  unconfirmed: ReadonlySet<string>,
+): void {
+  expect(foldersOnDisk(meetingsDir)).toEqual(foldersDue(meetings, unconfirmed))
   expect(fs.globSync('**/*.tmp', { cwd: meetingsDir })).toEqual([])
 
   const pages = fs
@@ -81,7 +87,8 @@ const isRunning = ({ transcriptStatus, diarizationStatus }: Meeting) =>
   transcriptStatus === 'running' || diarizationStatus === 'running'
 
 /** Holds a freshly restarted Kelo to everything that the run before it acknowledged. */
-export async function auditArchive(kelo: Installation, { bridge, ledger, stopped }: Workplace) {
+export async function auditArchive(kelo: Installation, place: Workplace) {
+  const { bridge, ledger, stopped, unconfirmed } = place
   const { listMeetings, searchMeetings } = bridge.kelo
   // The stops that the kill cut off become meetings only after the start.
   const owed = () => fs.globSync('kelo-recordings/*.json', { cwd: kelo.tempDir() })
@@ -112,7 +119,9 @@ export async function auditArchive(kelo: Installation, { bridge, ledger, stopped
     const hits = await searchMeetings({ query, project: projectOf(meeting) })
     expect(hits.map(({ meetingId }) => meetingId)).toContain(meeting.id)
   }
-  await expect(() => expectFolderToAgree(kelo, meetings)).toPass({
+  const confirmed = new Set(ledger.idsWhere('exists', () => true))
+  for (const { id } of meetings) if (!confirmed.has(id)) unconfirmed.add(id)
+  await expect(() => expectFolderToAgree(kelo, meetings, unconfirmed)).toPass({
     timeout: 20_000,
     intervals: [100],
   })

@@ -21,6 +21,8 @@ export interface Workplace {
   backend: StandInBackend
   ledger: Ledger
   sources: { recording: string; document: string }
+  /** Meetings that came of a stop which was refused. On a full disk, only a part may have fitted. */
+  unconfirmed: Set<string>
   /** The recordings that were handed over and have no meeting yet, by their file's name. */
   stopped: Map<string, { title: string; note: string }>
 }
