@@ -21,8 +21,8 @@ function sampleTrack(kelo: Installation): number[] {
   return [...spawnSync('ffmpeg', ['-i', wav, '-c:a', 'libopus', '-f', 'webm', '-']).stdout]
 }
 
-function childrenOf(pid: number | undefined): number[] {
-  const { stdout } = spawnSync('pgrep', ['-P', String(pid)], { encoding: 'utf8' })
+function childrenOf(pid: number | undefined, name = ''): number[] {
+  const { stdout } = spawnSync('pgrep', ['-P', String(pid), name], { encoding: 'utf8' })
   return stdout.split('\n').filter(Boolean).map(Number)
 }
 
@@ -83,7 +83,8 @@ test('two tracks become a meeting with speakers, and a confirmed quit leaves not
   )
   const recordings = path.join(kelo.tempDir(), 'kelo-recordings')
   const workers = childrenOf(pid)
-  expect(workers).toHaveLength(2)
+  // One more may be at work in the archive.
+  expect(workers.length).toBeGreaterThanOrEqual(2)
 
   // The second quit brings the question forward by asking it anew.
   const question = { message: 'Quit without saving?' }
@@ -119,8 +120,8 @@ test('a quit ends the decoding of an import', async ({ kelo }) => {
   const refused = bridge.kelo
     .importMedia({ ...request, jobId: randomUUID(), transcribe: true })
     .catch(() => {})
-  await expect.poll(() => childrenOf(pid), { intervals: [20] }).toHaveLength(1)
-  const [decoder = 0] = childrenOf(pid)
+  await expect.poll(() => childrenOf(pid, 'ffmpeg'), { intervals: [20] }).toHaveLength(1)
+  const [decoder = 0] = childrenOf(pid, 'ffmpeg')
   process.kill(decoder, 'SIGSTOP')
 
   expect(await host.requestQuit()).toBe(true)
