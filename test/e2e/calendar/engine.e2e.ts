@@ -6,6 +6,7 @@ import { DEFAULT_PROJECT_NAME } from '../../../src/shared/meetings/projects.ts'
 import { MINUTE_MS } from '../../../src/shared/time.ts'
 import { anEvent, BERLIN_ZONE, vevent } from '../../support/calendar/events.ts'
 import { PRIVATE_HOST, UNTRUSTED_HOST } from '../../support/calendar/network.ts'
+import { filesAsSinks } from '../product/leaks.ts'
 import type { Installation, RunningKelo } from '../support/kelo.ts'
 import { seedMeeting } from '../support/meetings.ts'
 import { expect, test } from '../support/test.ts'
@@ -26,12 +27,8 @@ const titles = async (app: RunningKelo) => (await listEvents(app)).map(({ title 
 
 /** Where Kelo's files, its log or its answers give one of the secrets away. */
 function leaks(kelo: Installation, answers: unknown, secrets: string[]): string[] {
-  const files = fs
-    .readdirSync(kelo.userData, { recursive: true, withFileTypes: true })
-    .filter((entry) => entry.isFile())
-    .map((entry) => path.join(entry.parentPath, entry.name))
   const places = {
-    ...Object.fromEntries(files.map((file) => [file, fs.readFileSync(file, 'latin1')])),
+    ...Object.fromEntries(filesAsSinks(kelo.userData)),
     log: kelo.log(),
     answers: JSON.stringify(answers),
   }

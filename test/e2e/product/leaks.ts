@@ -21,9 +21,18 @@ export function placesOf(words: string[], sinks: Sink[]): string[] {
   return [...new Set(reached.map(([place]) => place))].toSorted()
 }
 
+/** Of a running Kelo, whose temporary files may go at any moment. */
 export function filesAsSinks(folder: string): Sink[] {
   return fs
     .readdirSync(folder, { recursive: true, withFileTypes: true })
     .filter((entry) => entry.isFile())
-    .map(({ parentPath, name }) => [name, fs.readFileSync(path.join(parentPath, name))])
+    .flatMap(({ parentPath, name }): Sink[] => {
+      const file = path.join(parentPath, name)
+      try {
+        return [[name, fs.readFileSync(file)]]
+      } catch (error) {
+        if (fs.existsSync(file)) throw error
+        return []
+      }
+    })
 }
