@@ -85,12 +85,21 @@ test('pastes keep every character, and a copied list reads like one elsewhere', 
     ].join('\n\n'),
   )
 
-  await caretAfter(editor, 'один')
-  await pressKeys(page, 'Home', 'Shift+ControlOrMeta+End', 'ControlOrMeta+c')
+  /** The editor puts its own caret back just after it gets the focus, which can undo a quick key. */
+  async function selectToEnd(from: string) {
+    await expect(async () => {
+      await caretAfter(editor, from)
+      await pressKeys(page, 'Home', 'Shift+ControlOrMeta+End')
+      expect(await page.evaluate(() => `${getSelection()}`)).toMatch(new RegExp(`^${from}`))
+    }).toPass()
+  }
+
+  await selectToEnd('один')
+  await page.keyboard.press('ControlOrMeta+c')
   expect(await page.evaluate(() => navigator.clipboard.readText())).toBe('- один\n- два\n  1. три')
 
-  await caretAfter(editor, 'Итоги')
-  await pressKeys(page, 'Home', 'Shift+ControlOrMeta+End', 'Enter', 'x')
+  await selectToEnd('Итоги')
+  await pressKeys(page, 'Enter', 'x')
   await expect(editor).toHaveText('x')
   await page.keyboard.press('ControlOrMeta+a')
   await text('- x')
