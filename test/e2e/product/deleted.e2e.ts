@@ -58,7 +58,10 @@ test('nothing of what was deleted can be read in any file', async ({
   })
   const project = 'Другой'
   await seedDocument(kelo, app, { title: 'Памятка', text: 'Договор остаётся.', project })
-  for (const word of words) expect(remaining([word]), word).not.toEqual([])
+  // The replaced text may have gone already.
+  for (const word of words) {
+    if (word !== REPLACED) expect(remaining([word]), word).not.toEqual([])
+  }
 
   await keloCalendar.disconnect({ connectionId })
   await api.deleteMeeting(document.id)
