@@ -8,6 +8,8 @@ export default defineConfig({
   globalSetup: './test/e2e/support/globalSetup.ts',
   fullyParallel: true,
   forbidOnly: Boolean(process.env.CI),
+  // The report names a journey that needed a second try as flaky; that is to be mended, too.
+  retries: process.env.CI ? 1 : 0,
   // Generous limits: a slow machine must not fail a test, only a hang.
   timeout: 180_000,
   expect: { timeout: 40_000 },

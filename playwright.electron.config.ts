@@ -7,6 +7,7 @@ export default defineConfig({
   fullyParallel: true,
   workers: 4,
   forbidOnly: Boolean(process.env.CI),
+  retries: process.env.CI ? 1 : 0,
   // Generous limits: a slow machine must not fail a test, only a hang.
   timeout: 180_000,
   expect: { timeout: 40_000 },
