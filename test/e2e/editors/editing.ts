@@ -26,10 +26,17 @@ export async function caretAfter(editor: Locator, text: string): Promise<void> {
   }, text)
 }
 
-/** Pastes through the system clipboard and the real shortcut. */
+/** Copies as another program would, with its own formats, and pastes with the real shortcut. */
 export async function paste(page: Page, data: Record<string, string>): Promise<void> {
-  await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
-  await page.evaluate((items) => navigator.clipboard.write([new ClipboardItem(items)]), data)
+  await page.evaluate((formats) => {
+    function copy(event: ClipboardEvent) {
+      event.preventDefault()
+      event.stopImmediatePropagation()
+      for (const [type, text] of Object.entries(formats)) event.clipboardData?.setData(type, text)
+    }
+    window.addEventListener('copy', copy, { capture: true, once: true })
+    document.execCommand('copy')
+  }, data)
   await page.keyboard.press('ControlOrMeta+v')
 }
 

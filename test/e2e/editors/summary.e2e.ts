@@ -62,13 +62,20 @@ test('pastes keep every character, and a copied list reads like one elsewhere', 
   await seed(page, '## Итоги\n\nРост\n\n|a|b|\n|-|-|\n|раз|два|\n\n- один\n- два\n  1. три')
   await gallery.open('summary')
   const editor = editorOf(page)
+  await page.context().grantPermissions(['clipboard-read'])
   const text = (plain: string) => paste(page, { 'text/plain': plain })
 
   await caretAfter(editor, 'Рост')
   await text(' - 15%')
   await text(' 25.')
   await text('1. мая')
-  await expect(editor).toContainText('Рост - 15% 25.1. мая')
+  const code = ' x = 1'
+  await paste(page, {
+    'text/plain': code,
+    'text/html': `<div style="white-space: pre"><div>${code}</div></div>`,
+    'vscode-editor-data': '{"mode":"python"}',
+  })
+  await expect(editor).toContainText('Рост - 15% 25.1. мая x = 1')
   await caretAfter(editor, 'раз')
   await text('1. x\n2. y')
   await expect(editor).toContainText('y')
@@ -79,7 +86,7 @@ test('pastes keep every character, and a copied list reads like one elsewhere', 
   expect((await gallery.reported('save first')).at(-1)).toBe(
     [
       '## Итоги',
-      'Рост - 15% 25.1. мая',
+      'Рост - 15% 25.1. мая x = 1',
       '| a1. p 2. q | b |\n| --- | --- |\n| раз1. x 2. y | два |',
       '- один\n- два\n  1. три',
     ].join('\n\n'),

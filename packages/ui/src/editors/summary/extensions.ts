@@ -8,6 +8,7 @@ import { ListKit, OrderedList } from '@tiptap/extension-list'
 import { Paragraph } from '@tiptap/extension-paragraph'
 import { Table, TableCell, TableHeader, TableRow } from '@tiptap/extension-table'
 import { Dropcursor, Gapcursor, UndoRedo } from '@tiptap/extensions'
+import { Plugin, type Selection } from '@tiptap/pm/state'
 import { inlineExtensions } from '../markdown/marks.ts'
 
 /** The blocks at both ends of a selection can be of kinds that no single split would suit. */
@@ -26,8 +27,19 @@ const EnterReplacesSelection = Extension.create({
   }),
 })
 
+const isOnOwnLine = ({ $from }: Selection) => $from.depth === 1 && $from.parent.content.size === 0
+
 /** A fence's label is free text, which as a class could call up any of the application's styles. */
 const LabelledCodeBlock = CodeBlock.extend({
+  // The toolkit makes a block of all that comes from a code editor, also in a sentence or a table.
+  addProseMirrorPlugins() {
+    return (this.parent?.() ?? []).map((pasting) => {
+      const handlePaste: typeof pasting.props.handlePaste = (view, event, slice) =>
+        isOnOwnLine(view.state.selection) &&
+        pasting.props.handlePaste?.call(pasting, view, event, slice)
+      return new Plugin({ props: { handlePaste } })
+    })
+  },
   addAttributes: () => ({
     language: {
       default: null,
