@@ -42,6 +42,12 @@ test('only web and mail addresses written as links become links; the rest stays 
   expect(body.textContent).toBe('a b c@example.com [d](ftp://d.example) https://e.example f\n')
 })
 
+test('a table that would be nearly all empty cells becomes lines', () => {
+  const { body } = parse(`|${'a|'.repeat(200)}\n|${'-|'.repeat(200)}\n${'|x|y|\n'.repeat(300)}`)
+  expect(body.querySelectorAll('td, th')).toHaveLength(0)
+  expect(body.querySelector('p:last-child')?.textContent).toBe('x | y')
+})
+
 test('every block carries its own look, and a heading has it as tags too', () => {
   const { body } = parse(
     '# A\n\n#### B\n\n`c`\n\n- d\n  1. e\n\n> f\n\n---\n\n    g\n\n| h |\n|-:|\n| i |',

@@ -1,3 +1,4 @@
+import { guardTables } from '@kelo/validation'
 import markdownIt, { type MarkdownIt, type Token } from 'markdown-it'
 
 const LINK_SCHEMES = /^(https?|mailto):/i
@@ -19,6 +20,7 @@ function withoutEmptyLinks(pieces: Token[] | null): Token[] | null {
 function createSummaryParser(): MarkdownIt {
   const parser = markdownIt({ html: false, linkify: false, typographer: false }).disable('image')
   parser.validateLink = (address) => LINK_SCHEMES.test(address.trim())
+  guardTables(parser)
   parser.core.ruler.after('inline', 'linksWithoutAddress', ({ tokens }) => {
     for (const token of tokens) token.children = withoutEmptyLinks(token.children)
   })

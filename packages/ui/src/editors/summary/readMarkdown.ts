@@ -1,65 +1,11 @@
+import { guardTables } from '@kelo/validation'
 import type { Attrs, Node, Schema } from '@tiptap/pm/model'
-import type { StateBlock, StateCore, Token } from 'markdown-it'
+import type { Token } from 'markdown-it'
 import { textNodes } from '../document.ts'
 import { createParser, readInline } from '../markdown/readInline.ts'
 
-const cellsOf = (row = '') => row.replace(/^[\s>]*\|?|(?<!\\)\|\s*$/g, '').split(/(?<!\\)\|/)
-
-/** Markdown drops the cells that a row has beyond its header's; here they join its last cell. */
-function keepSurplusCells({ src, tokens }: StateCore) {
-  const lines = src.split('\n')
-  let cells: string[] = []
-  let column = 0
-
-  for (const [index, token] of tokens.entries()) {
-    if (token.type === 'tr_open' && token.map) {
-      cells = cellsOf(lines[token.map[0]])
-      column = 0
-    } else if (tokens[index - 1]?.type === 'td_open') {
-      column += 1
-      if (tokens[index + 2]?.type !== 'tr_close' || cells.length <= column) continue
-      const rest = cells.slice(column - 1).join('|')
-      token.content = rest.replaceAll('\\|', '|').trim()
-    }
-  }
-}
-
 export const parser = createParser()
-parser.core.ruler.before('inline', 'surplusCells', keepSurplusCells)
-
-/** In all the tables of a text: far over any real summary, and still drawn at once. */
-const MAX_CELLS = 5000
-const [parseTable] = parser.block.ruler.getRules('')
-
-/**
- * The parser fills up short rows, which can spread a short text over hundreds of thousands of
- * cells. The rows of a table that would be too much become lines of text.
- */
-function readTable(state: StateBlock, start: number, end: number, silent: boolean): boolean {
-  if (!parseTable?.(state, start, end, true)) return false
-  if (silent) return true
-
-  const rows: string[][] = []
-  for (let line = start; line < end && !state.isEmpty(line); line += 1) {
-    rows.push(cellsOf(state.getLines(line, line + 1, 0, false)))
-  }
-  const cells = Number(state.env.cells ?? 0) + rows.length * (rows[0]?.length ?? 0)
-  if (cells <= MAX_CELLS) {
-    state.env.cells = cells
-    return parseTable(state, start, end, false)
-  }
-
-  for (const row of rows.toSpliced(1, 1)) {
-    state.push('paragraph_open', 'p', 1)
-    const inline = state.push('inline', '', 0)
-    inline.content = row.map((cell) => cell.trim()).join(' | ')
-    inline.children = []
-    state.push('paragraph_close', 'p', -1)
-  }
-  state.line = start + rows.length
-  return true
-}
-parser.block.ruler.at('table', readTable, { alt: ['paragraph', 'reference'] })
+guardTables(parser)
 
 export const TASK_BOX = /^\[([ xX])\](?:\s+|$)/
 
