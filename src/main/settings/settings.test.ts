@@ -8,16 +8,35 @@ function settingsHolding(text?: string) {
   const folder = tempDir()
   const file = path.join(folder, 'settings.json')
   if (text !== undefined) fs.writeFileSync(file, text)
-  return { settings: createSettings(folder), stored: () => fs.readFileSync(file, 'utf8') }
+  const stored = (name = 'settings.json') => fs.readFileSync(path.join(folder, name), 'utf8')
+  return { settings: createSettings(folder), stored }
 }
 
-test.each([undefined, 'not json', 'null', '[true]'])('a file of %s counts as empty', (text) => {
-  const { settings, stored } = settingsHolding(text)
+test('a missing file means the defaults', () => {
+  const { settings, stored } = settingsHolding()
 
   expect(settings.read()).toStrictEqual({})
   settings.patch({ demoDecided: true })
   expect(stored()).toBe('{\n  "demoDecided": true\n}')
 })
+
+test.each(['', '\0\0', '{"storageDir":"/arch', 'null', '[true]'])(
+  'a damaged file, %j, allows no usage events and is put aside',
+  (text) => {
+    const { settings, stored } = settingsHolding(text)
+    const kept = { analyticsEnabled: false, demoDecided: true }
+
+    expect(settings.read()).toStrictEqual(kept)
+    settings.patch({ onboardingDone: true })
+    settings.patch({ authSkipped: true })
+    expect(JSON.parse(stored())).toStrictEqual({
+      ...kept,
+      onboardingDone: true,
+      authSkipped: true,
+    })
+    expect(stored('settings.json.damaged')).toBe(text)
+  },
+)
 
 test('unknown keys and wrong values are dropped without costing the rest', () => {
   const { settings, stored } = settingsHolding(

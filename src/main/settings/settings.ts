@@ -4,6 +4,7 @@ import { setTimeout as delay } from 'node:timers/promises'
 import { SHARE_MAIL_CLIENTS, THEME_MODES } from '@kelo/shared-types'
 import { z } from 'zod'
 import { errorCode, errorMessage } from '../../shared/errors.ts'
+import { jsonParse } from '../../shared/json.ts'
 import { writeFileAtomicSync } from '../util/atomicFile.ts'
 
 /** A value of the wrong type is dropped, so that it never costs the other settings. */
@@ -80,13 +81,15 @@ export function meetingsDirOf(settings: Pick<Settings, 'read'>, userDataDir: str
   return settings.read().storageDir ?? path.join(userDataDir, 'meetings')
 }
 
+/**
+ * Stands for a file that holds no JSON object. It was not the first start that left it, and nothing
+ * in it says that anything may be sent.
+ */
+const DAMAGED: PersistedSettings = { analyticsEnabled: false, demoDecided: true }
+
 function parseSettings(text: string): PersistedSettings {
-  try {
-    return keepEntries(settingsSchema.parse(JSON.parse(text)), (value) => value !== undefined)
-  } catch {
-    // Not a JSON object, so there is nothing in it to keep.
-    return {}
-  }
+  const stored = settingsSchema.safeParse(jsonParse(text))
+  return stored.success ? keepEntries(stored.data, (value) => value !== undefined) : DAMAGED
 }
 
 export function createSettings(userDataDir: string): Settings {
@@ -114,7 +117,10 @@ export function createSettings(userDataDir: string): Settings {
       }
     },
     patch(update) {
-      const changed = { ...load(), ...update }
+      const stored = load()
+      // It may be all that still tells where the user's recordings are.
+      if (stored === DAMAGED) fs.copyFileSync(settingsPath, `${settingsPath}.damaged`)
+      const changed = { ...stored, ...update }
       writeFileAtomicSync(settingsPath, JSON.stringify(changed, null, 2))
       known = changed
     },
