@@ -51,6 +51,18 @@ test('whoever registers the address of a deleted account gets neither its chats 
   expect(await api.getSettings()).toMatchObject({ cloudConsentAt: expect.any(String) })
 })
 
+test('an account that was deleted on another device leaves no consent behind either', async () => {
+  const { api, anna, backend } = await cloudFacade()
+  await api.login(anna)
+  await api.setCloudConsent()
+  const [{ token } = {}] = backend.requests('POST /consent')
+  const headers = { authorization: `Bearer ${token}` }
+  await fetch(`${backend.url}/auth/account`, { method: 'DELETE', headers })
+
+  await api.register({ ...anna, tosConsent: true })
+  expect(await api.getSettings()).toMatchObject({ cloudConsentAt: null })
+})
+
 test('whatever a sign-in overtakes leaves the new account alone', async () => {
   const { kelo, api, backend, anna, boris } = await cloudFacade()
   await api.login(anna)

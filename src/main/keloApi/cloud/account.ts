@@ -34,10 +34,12 @@ export function accountMembers(deps: AccountDeps) {
     return me
   }
 
+  const dropConsent = guarded(account.dropConsent, "Kelo: a deleted account's consent stays")
+
   /** The account is gone by now, so neither step may keep the other from being taken. */
   function forget(email: string): void {
     guarded(store.deleteAgentConversationsOf, "Kelo: a deleted account's chats stay")(email)
-    guarded(account.dropConsent, "Kelo: a deleted account's consent stays")(email)
+    dropConsent(email)
   }
 
   return {
@@ -69,8 +71,12 @@ export function accountMembers(deps: AccountDeps) {
 
     login: async ({ email, password }) =>
       acceptMe(await backend.login(email, password, deviceHash())),
-    register: async ({ email, password, tosConsent }) =>
-      acceptMe(await backend.register(email, password, tosConsent, deviceHash())),
+    async register({ email, password, tosConsent }) {
+      const me = await backend.register(email, password, tosConsent, deviceHash())
+      // A consent on record is that of an earlier account, which was deleted on another device.
+      dropConsent(me?.email ?? email)
+      return acceptMe(me)
+    },
     cancelSignIn: async () => backend.cancelSignIn(),
 
     async logout() {
