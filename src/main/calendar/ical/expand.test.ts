@@ -93,6 +93,7 @@ describe('series', () => {
     ['DTSTART:19610512 | RRULE:FREQ=YEARLY', '05-12 00:00'],
     ['DTSTART:16040512 | RRULE:FREQ=YEARLY;BYMONTH=5;BYMONTHDAY=12', '05-12 00:00'],
     ['DTSTART:19411127 | RRULE:FREQ=YEARLY;BYMONTH=11;BYDAY=4TH', '11-26 00:00'],
+    ['DTSTART:20010110 | RRULE:FREQ=YEARLY;BYMONTH=4,10', '04-10 00:00, 10-10 00:00'],
     ['DTSTART:20210101 | RRULE:FREQ=YEARLY;BYWEEKNO=53', '01-01 00:00'],
   ])('a day that returns every year shows, since whenever it does: %s', async (lines, expected) => {
     expect(await startsOf([event(lines)])).toBe(expected)
@@ -241,6 +242,7 @@ describe('hostile calendars', () => {
     'DTSTART:20050310 | RRULE:FREQ=DAILY;COUNT=5000',
     'DTSTART;TZID=Mars/Olympus:20150310T100000 | RRULE:FREQ=WEEKLY;COUNT=10',
     'DTSTART:20150310T100000Z | RRULE:FREQ=HOURLY;UNTIL=20150311T100000Z',
+    'DTSTART:20150310T100000Z | RRULE:FREQ=HOURLY;COUNT=5',
   ])('takes an event that is long over for no loss: %s', async (lines) => {
     expect(await expand([event(lines), single])).toMatchObject({
       occurrences: [{ eventId: 'single' }],

@@ -35,7 +35,7 @@ interface Expansion {
   truncated: boolean
 }
 
-type Expand = (findZone: FindZone, window: Span) => Expansion
+type Expand = (event: RawVEvent, findZone: FindZone, window: Span) => Expansion
 
 const SKIPPED: Expansion = { instances: [], truncated: true }
 
@@ -64,11 +64,11 @@ export async function groupAndExpand(
   /** An unusable rule, an unknown zone or an impossible date costs one event, not the calendar. */
   function orSkipped(event: RawVEvent, expand: Expand): Expansion {
     try {
-      return expand(findZone, window)
+      return expand(event, findZone, window)
     } catch {
       return {
         instances: [],
-        truncated: mayTouch(event, window) && mayTouchInSomeZone(expand, window),
+        truncated: mayTouch(event, window) && mayTouchAtAll(event, expand, window),
       }
     }
   }
@@ -77,7 +77,7 @@ export async function groupAndExpand(
     const master = group.find(isMaster)
     if (!master) {
       return group.map((event) =>
-        orSkipped(event, (zones) => ({
+        orSkipped(event, (event, zones) => ({
           instances: [{ event, ...spanOf(event, zones) }],
           truncated: false,
         })),
@@ -90,7 +90,7 @@ export async function groupAndExpand(
     const room = MAX_OCCURRENCES_PER_SYNC - occurrences.length
     const budget = Math.min(MAX_OCCURRENCES_PER_SERIES, room)
     return [
-      orSkipped(master, (zones, span) =>
+      orSkipped(master, (master, zones, span) =>
         expandSeries({ master, overrides }, { window: span, budget, findZone: zones }),
       ),
     ]
@@ -118,11 +118,16 @@ export async function groupAndExpand(
   return { occurrences, truncated }
 }
 
-/** Most of what cannot be read has only an unknown zone, and is over whatever zone that is. */
-function mayTouchInSomeZone(expand: Expand, { start, end }: Span): boolean {
+/**
+ * Most of what cannot be read has only an unknown zone, and is over whatever zone that is. A count
+ * of hours or less is over no later than one of days.
+ */
+function mayTouchAtAll(event: RawVEvent, expand: Expand, { start, end }: Span): boolean {
   const around = { start: start - ZONE_MARGIN_MS, end: end + ZONE_MARGIN_MS }
+  const rrule = event.rrule?.replace(/HOURLY|MINUTELY|SECONDLY/i, 'DAILY')
   try {
-    return expand(() => UTC, around).instances.some((instance) => overlaps(instance, around))
+    const { instances } = expand({ ...event, rrule }, () => UTC, around)
+    return instances.some((instance) => overlaps(instance, around))
   } catch {
     return true
   }

@@ -30,7 +30,7 @@ export function readRule(text: string, firstStart: number): Rule {
   parts.delete('UNTIL')
   if (!isUsable(parts)) throw new RangeError('unusable rule')
   const count = Number(parts.get('COUNT') ?? Infinity)
-  const isQuick = count <= MAX_CANDIDATES || isPlainAndRare(parts)
+  const isQuick = count <= MAX_CANDIDATES || /^(YEARLY|MONTHLY)$/.test(parts.get('FREQ') ?? '')
 
   const isInOldWeek = parts.has('BYWEEKNO') && belongsToLastYear(firstStart)
   if (isInOldWeek) parts.delete('COUNT')
@@ -53,10 +53,6 @@ export function readRule(text: string, firstStart: number): Rule {
     },
   }
 }
-
-const isPlainAndRare = (parts: Map<string, string>) =>
-  /^(YEARLY|MONTHLY)$/.test(parts.get('FREQ') ?? '') &&
-  ![...parts.values()].some((value) => value.includes(','))
 
 /**
  * The first days of January can lie in the last week of the year before. The expander looks for a
