@@ -60,6 +60,7 @@ export function anAccount(overrides: Partial<MeResponse> = {}): MeResponse {
 export function someSettings(overrides: Partial<AppSettings> = {}): AppSettings {
   return {
     storageDir: '/meetings',
+    archiveFile: '/profile/index.db',
     openAtLogin: false,
     onboardingDone: true,
     analyticsEnabled: true,

@@ -13,6 +13,8 @@ export type ShareMailClient = (typeof SHARE_MAIL_CLIENTS)[number]
 /** The settings as the UI reads them, with every default filled in. */
 export interface AppSettings {
   storageDir: string
+  /** The index database. It never lies in the meetings folder. */
+  archiveFile: string
   openAtLogin: boolean
   onboardingDone: boolean
   analyticsEnabled: boolean

@@ -158,6 +158,19 @@ test('opens and keeps edits while the meetings folder cannot be created', async 
   expect(read(folder, 'meeting.md')).toContain('Анна: Поправка')
 })
 
+test('refuses an index that has been emptied, but not one that no meeting was ever in', async () => {
+  const dbDir = tempDir()
+  const file = path.join(dbDir, 'index.db')
+  fs.writeFileSync(file, '')
+  const store = openTestStore({ dbDir })
+  store.add(aMeeting())
+  await store.close()
+
+  fs.writeFileSync(file, '')
+  expect(() => openTestStore({ dbDir })).toThrow(`${file} is damaged`)
+  expect(fs.statSync(file).size).toBe(0)
+})
+
 test('never hands out or removes a path outside the meetings folder', async () => {
   const store = openTestStore()
   const outside = path.join(path.dirname(store.baseDir()), 'meetings-backup', 'audio.wav')

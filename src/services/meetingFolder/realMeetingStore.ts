@@ -1,5 +1,7 @@
 import fs from 'node:fs'
+import path from 'node:path'
 import type { Meeting } from '@kelo/shared-types'
+import { ArchiveUnreadableError } from '../../main/store/database/connect.ts'
 import { type MeetingStoreDbOptions, openMeetingStoreDb } from '../../main/store/meetingStoreDb.ts'
 import { PRIVATE_FOLDER_MODE } from '../../main/util/atomicFile.ts'
 import { errorCode } from '../../shared/errors.ts'
@@ -30,6 +32,7 @@ export type RealMeetingStore = ReturnType<typeof openRealMeetingStore>
 
 export function openRealMeetingStore({ baseDir, diarizeFn, ...index }: RealMeetingStoreOptions) {
   const baseDirExistedAtStartup = fs.existsSync(baseDir)
+  if (baseDirExistedAtStartup) assertNotEmptied(index.dbDir, baseDir)
   tryCreateBaseDir(baseDir)
 
   const db = openMeetingStoreDb(index)
@@ -109,6 +112,13 @@ export function openRealMeetingStore({ baseDir, diarizeFn, ...index }: RealMeeti
       db.close()
     },
   }
+}
+
+/** A first start that was cut off leaves an empty file as well, but no meetings beside it. */
+function assertNotEmptied(dbDir: string, baseDir: string): void {
+  const file = path.join(dbDir, 'index.db')
+  const isEmpty = fs.statSync(file, { throwIfNoEntry: false })?.size === 0
+  if (isEmpty && fs.readdirSync(baseDir).length > 0) throw new ArchiveUnreadableError(file, null)
 }
 
 function tryCreateBaseDir(baseDir: string): void {

@@ -11,7 +11,7 @@ import type { Members } from '../members.ts'
 
 interface PreferenceDeps {
   settings: Settings
-  store: Pick<RealMeetingStore, 'baseDir' | 'setStorageDir'>
+  store: Pick<RealMeetingStore, 'baseDir' | 'rawDb' | 'setStorageDir'>
   account: Pick<AccountState, 'consentTime'>
   models: Pick<ModelManager, 'cancelDownload'>
   dialogs: Pick<Dialogs, 'pickFolder'>
@@ -28,6 +28,7 @@ export function preferenceMembers(deps: PreferenceDeps) {
       const stored = settings.read()
       return {
         storageDir: store.baseDir(),
+        archiveFile: store.rawDb().name,
         openAtLogin: loginItem.isEnabled(),
         analyticsEnabled: isAnalyticsEnabled(stored),
         cloudConsentAt: account.consentTime(),

@@ -1,4 +1,5 @@
 import type {
+  AppSettings,
   Meeting,
   MeResponse,
   ModelDescriptor,
@@ -116,8 +117,8 @@ export interface AppValues extends FirstStepsFlags, CoachValues {
   /** Gets the focus back when the code dialog closes. */
   verifyEmailReturnFocus: HTMLElement | null
 
-  /** The meetings folder, when the list of what is in it could not be read. */
-  unreadArchive: string | null
+  /** Where the meetings lie, when the list of them could not be read. */
+  unreadArchive: Pick<AppSettings, 'archiveFile' | 'storageDir'> | null
   introDone: boolean
   authChecked: boolean
   localLoaded: boolean

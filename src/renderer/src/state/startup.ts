@@ -35,7 +35,7 @@ export function createStartup({ store, kelo, track }: ModuleDeps) {
       logFailure('initial data load')(error)
       // A library that cannot be read is no reason to send a returning user through the setup.
       const known = await settingsRead.then(
-        (settings) => ({ ...gateFlags(settings), unreadArchive: settings.storageDir }),
+        (settings) => ({ ...gateFlags(settings), unreadArchive: settings }),
         () => ({}),
       )
       if (isAlive()) store.set({ ...known, localLoaded: true })

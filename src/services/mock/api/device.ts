@@ -4,6 +4,7 @@ import type { KeloApi } from '../../../shared/api/index.ts'
 // They never change, so every load of the demo is a first run.
 const SETTINGS: AppSettings = {
   storageDir: '~/Kelo/meetings',
+  archiveFile: '~/Kelo/index.db',
   openAtLogin: false,
   onboardingDone: false,
   analyticsEnabled: true,

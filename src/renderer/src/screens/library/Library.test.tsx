@@ -97,7 +97,7 @@ test('an archive that cannot be read is not shown as an empty one', async () => 
   const unreadable = () => Promise.reject(new Error('database disk image is malformed'))
   const { kelo } = await renderWithApp(<Library />, { api: { listMeetings: unreadable } })
   expect(texts('h2')).toEqual(['Архив не читается'])
-  expect(alertText()).toContain('«/meetings»')
+  expect(alertText()).toMatch(/«\/profile\/index\.db».*«\/meetings»/)
 
   kelo.listMeetings.mockResolvedValue([aMeeting()])
   await press('Попробовать снова')

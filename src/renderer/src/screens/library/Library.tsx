@@ -32,7 +32,7 @@ function NoMeetings({ project }: { project: string | null }) {
 }
 
 /** An empty list would look as if everything had gone. */
-function UnreadArchive({ folder }: { folder: string }) {
+function UnreadArchive({ file, folder }: { file: string; folder: string }) {
   const { t } = useTranslation('library', { keyPrefix: 'unread' })
   const { loadLibrary } = useAppActions()
   return (
@@ -41,7 +41,7 @@ function UnreadArchive({ folder }: { folder: string }) {
         <Icon name="alert" size={24} />
       </div>
       <h2>{t('title')}</h2>
-      <p>{t('sub', { folder })}</p>
+      <p>{t('sub', { file, folder })}</p>
       <button type="button" className="btn primary" onClick={loadLibrary}>
         {t('retry')}
       </button>
@@ -63,7 +63,9 @@ function Entries({ project }: { project: string | null }) {
         <h1>{project ?? t('header.allMeetings')}</h1>
       </header>
       <AnnouncementStripSlot />
-      {unreadArchive !== null && <UnreadArchive folder={unreadArchive} />}
+      {unreadArchive !== null && (
+        <UnreadArchive file={unreadArchive.archiveFile} folder={unreadArchive.storageDir} />
+      )}
       {listed.length === 0 ? (
         unreadArchive === null && <NoMeetings project={project} />
       ) : (
