@@ -1,21 +1,12 @@
-import type { Template } from '@kelo/shared-types'
 import type { TemplateCreateRequest, TemplateUpdateRequest } from '@kelo/validation'
 import { logFailure } from '../../lib/errors/logFailure.ts'
 import { teardownOf } from '../../lib/teardown.ts'
-import { createLoaded } from '../loaded.ts'
+import { createLoadedList } from '../loadedList.ts'
 import type { ModuleDeps } from '../moduleDeps.ts'
 
 /** The summary templates of the signed-in account. */
 export function createTemplates({ store, kelo }: Pick<ModuleDeps, 'store' | 'kelo'>) {
-  const list = createLoaded<Template[]>({
-    load: kelo.listTemplates,
-    read() {
-      const { templates, templatesLoad } = store.get()
-      return templatesLoad === 'loaded' ? templates : undefined
-    },
-    write: (templates) => store.set({ templates, templatesLoad: 'loaded' }),
-    mark: (templatesLoad) => store.set({ templatesLoad }),
-  })
+  const list = createLoadedList(store, 'templates', kelo.listTemplates)
 
   function loadTemplates(): void {
     if (store.get().auth) list.get().catch(logFailure('listTemplates'))
