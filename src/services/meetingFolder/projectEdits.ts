@@ -17,6 +17,8 @@ export function projectEdits(
   deletion: Deletion,
 ) {
   const projectGone = createListeners<[name: string, successor: string]>()
+  const successors = new Map<string, string>()
+  projectGone.add((name, successor) => void successors.set(name, successor))
 
   /** The index lists the catch-all project only while it is in use. */
   const allProjects = () => [DEFAULT_PROJECT_NAME, ...db.listProjects()]
@@ -33,7 +35,17 @@ export function projectEdits(
     return writes.projectQueue.run(folder, vacate).catch((error) => console.error(failure, error))
   }
 
+  /** Where what was begun in this project belongs, if only another page knows what became of it. */
+  function currentProject(name: string): string {
+    const successor = successors.get(name)
+    return successor === undefined || allProjects().includes(name)
+      ? name
+      : currentProject(successor)
+  }
+
   return {
+    currentProject,
+
     /** For work under way that will end in a meeting of a project. It must not bring that back. */
     onProjectGone: projectGone.add,
 

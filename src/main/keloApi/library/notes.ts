@@ -15,7 +15,7 @@ import type { CalendarLinks } from './calendarLinks.ts'
 const NOTE_EXTENSION = /\.(md|txt)$/i
 
 interface NoteDeps {
-  store: Pick<RealMeetingStore, 'addNote' | 'saveNotes'>
+  store: Pick<RealMeetingStore, 'addNote' | 'saveNotes' | 'currentProject'>
   calendarLinks: CalendarLinks
   t: Translator['t']
 }
@@ -28,7 +28,9 @@ export function noteMembers({ store, calendarLinks, t }: NoteDeps) {
       const { size } = await fs.promises.stat(path)
       if (size > NOTE_MAX_BYTES) throw new NoteTooLargeError(size)
       const isPlainText = /\.txt$/i.test(path)
-      return store.addNote({ ...fields, isPlainText, buffer: await fs.promises.readFile(path) })
+      const buffer = await fs.promises.readFile(path)
+      const project = store.currentProject(fields.project)
+      return store.addNote({ ...fields, project, isPlainText, buffer })
     } catch (error) {
       if (error instanceof NoteTooLargeError) throw new Error(t('noteTooLargeError'))
       if (error instanceof NoteEncodingError) throw new Error(t('noteEncodingError'))

@@ -126,7 +126,7 @@ export function mediaImportMembers(deps: MediaImportDeps) {
 
     async importMedia(request) {
       const event = calendarLinks.resolveLinkEvent(request.linkEventRef)
-      let { project } = request
+      let project = store.currentProject(request.project)
       const unfollow = store.onProjectGone((name, successor) => {
         if (name === project) project = successor
       })

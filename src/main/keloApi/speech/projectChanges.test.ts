@@ -46,6 +46,21 @@ test.each(BEGINNINGS)('%s does not bring a deleted project back', async (_, begi
   expect(await api.listProjects()).toEqual([DEFAULT_PROJECT_NAME])
 })
 
+test.each([
+  ...BEGINNINGS,
+  ['a document', ({ api, aNote }: TestFacade) => api.addNote(aNote())] as const,
+])('%s follows a project that its page still knows by an old name', async (_, begin) => {
+  const app = testInstallation().launch()
+  await app.api.createProject(PROJECT)
+  await app.api.renameProject(PROJECT, 'Бета')
+  await begin(app)
+  expect(await app.api.listProjects()).toEqual(['Бета'])
+
+  await app.api.deleteProject('Бета')
+  await begin(app)
+  expect(await app.api.listProjects()).toEqual([DEFAULT_PROJECT_NAME])
+})
+
 test('a stop that only the next start finishes knows of a rename, too', async () => {
   const { api, kelo, job, launch } = await beginJob(({ api, aStop }) => api.transcribe(aStop()))
   await api.renameProject(PROJECT, 'Бета')

@@ -169,8 +169,12 @@ export function createStops(deps: StopsDeps) {
   }
 
   return {
-    async persist(tracks: StoppedTracks): Promise<WavTracks> {
-      const wav = await session.persist(tracks, settle)
+    async persist({ details, ...tracks }: StoppedTracks): Promise<WavTracks> {
+      const project = details?.project && store.currentProject(details.project)
+      const wav = await session.persist(
+        { ...tracks, details: details && { ...details, project } },
+        settle,
+      )
       settleUnlessClaimed(wav.path)
       return wav
     },
@@ -188,7 +192,7 @@ export function createStops(deps: StopsDeps) {
       unclaimed.delete(wavPath)
 
       const known = stopped.recordOf(wavPath) ?? newStopRecord()
-      const { meetingId, stopMs, project = request.project } = known
+      const { meetingId, stopMs, project = store.currentProject(request.project) } = known
       const record = { ...newStopRecord({ ...request, transcribe }), meetingId, stopMs, project }
       try {
         stopped.accept(wavPath, record)
