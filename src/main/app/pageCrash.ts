@@ -6,7 +6,7 @@ export function watchForPageCrash({ shell, window, recording, translator }: AppC
 
   window.on('pageGone', async () => {
     const isLost = recording.isWithPage()
-    recording.report({ phase: 'idle', elapsedSec: 0 })
+    recording.forgetPages()
     if (!isLost) return
 
     const opensWindow = await shell.dialogs.confirm({

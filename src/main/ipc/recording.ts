@@ -7,9 +7,14 @@ import {
 } from '@kelo/validation'
 import { z } from 'zod'
 import type { StoppedTracks } from '../../shared/api/index.ts'
+import type { OpenPage } from '../shell/shell.ts'
 
 /** Bounds the memory that one request can make the main process hold. */
 const MAX_TRACK_BYTES = 2 * 1024 ** 3
+
+export interface RecordingReport extends RecordingStatus {
+  page?: OpenPage
+}
 
 export interface RecordingStore {
   persist(recording: StoppedTracks): Promise<WavTracks>

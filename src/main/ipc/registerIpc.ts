@@ -1,4 +1,3 @@
-import type { RecordingStatus } from '@kelo/validation'
 import type {
   AccountBridge,
   AnnouncementBridge,
@@ -18,7 +17,12 @@ import { transcriptionHandlers } from './api/transcription.ts'
 import { calendarHandlers } from './calendar.ts'
 import { type DesktopDeps, desktopHandlers } from './desktop.ts'
 import type { RequestHandlers } from './handlers.ts'
-import { parseStoppedTracks, type RecordingStore, readRecordingStatus } from './recording.ts'
+import {
+  parseStoppedTracks,
+  type RecordingReport,
+  type RecordingStore,
+  readRecordingStatus,
+} from './recording.ts'
 import { shareHandlers } from './share.ts'
 import { followTimeZone } from './timeZone.ts'
 import { isTrustedSender } from './trustedSender.ts'
@@ -32,8 +36,8 @@ export interface IpcDeps extends DesktopDeps {
   api: KeloApi
   push?: PushFn
   session?: RecordingStore
-  /** Called with every accepted report. The receiver keeps the latest. */
-  onRecordingStatusChanged?(status: RecordingStatus): void
+  /** Called with every accepted report. The receiver keeps the latest of each page. */
+  onRecordingStatusChanged?(report: RecordingReport): void
   updater?: UpdaterControls
   calendarDeps?: CalendarIpcDeps
   shareDeps?: ShareIpcDeps
@@ -63,11 +67,11 @@ export function registerIpc(deps: IpcDeps): void {
   for (const [channel, handler] of Object.entries(requestHandlers(deps))) handle(channel, handler)
   if (session) handle(PERSIST_CHANNEL, (payload) => session.persist(parseStoppedTracks(payload)))
 
-  requests.listen(STATUS_CHANNEL, (sender, payload) => {
+  requests.listen(STATUS_CHANNEL, (sender, payload, page) => {
     if (!isTrustedSender(sender, trustedOrigin))
       return console.warn(untrustedMessage(STATUS_CHANNEL))
     const status = readRecordingStatus(payload)
-    if (status) deps.onRecordingStatusChanged?.(status)
+    if (status) deps.onRecordingStatusChanged?.({ ...status, ...(page && { page }) })
   })
 }
 

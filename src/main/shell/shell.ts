@@ -189,12 +189,20 @@ export interface Sender {
   origin: string | null
 }
 
+/** Tells pages apart where several can be open at once. */
+export interface OpenPage {
+  isOpen(): boolean
+}
+
 /** The main process's end of the line to the page. Pushes go through the window. */
 export interface Requests {
   /** Answers a request channel. Of a failure, only the message reaches the page. */
   handle(channel: string, handler: (sender: Sender, payload: unknown) => unknown): void
   /** Listens on a one-way channel. */
-  listen(channel: string, listener: (sender: Sender, payload: unknown) => void): void
+  listen(
+    channel: string,
+    listener: (sender: Sender, payload: unknown, page?: OpenPage) => void,
+  ): void
 }
 
 /** The operating system's encrypted store. It keeps the key; callers keep the bytes. */

@@ -7,7 +7,7 @@ import {
   type PagePrompts,
 } from '../../../shared/browserHost/protocol.ts'
 import { decodeFrame, encodeFrame } from '../../../shared/browserHost/wire.ts'
-import type { Requests, Sender } from '../shell.ts'
+import type { OpenPage, Requests, Sender } from '../shell.ts'
 
 interface PageLinkDeps {
   /** Who an admitted socket speaks for. */
@@ -16,7 +16,7 @@ interface PageLinkDeps {
   onLoaded(): void
 }
 
-interface Page {
+interface Page extends OpenPage {
   post(message: HostMessage): void
   prompts: ReturnType<typeof createPendingCalls>
 }
@@ -26,7 +26,7 @@ type Handler = (sender: Sender, payload: unknown) => unknown
 /** Requests, pushes and prompts over the sockets of the open tabs. */
 export function createPageLink({ sender, onConnected, onLoaded }: PageLinkDeps) {
   const handlers = new Map<string, Handler>()
-  const listeners = new Map<string, Handler>()
+  const listeners = new Map<string, Parameters<Requests['listen']>[1]>()
   const parcels = new Map<string, Uint8Array>()
   /** The tab that asked for something last comes last; it is the one that the user is looking at. */
   const pages = new Set<Page>()
@@ -50,7 +50,7 @@ export function createPageLink({ sender, onConnected, onLoaded }: PageLinkDeps) 
         if (pages.delete(page)) pages.add(page)
         return answer(page, message.id, message.channel, message.payload)
       case 'send':
-        return listeners.get(message.channel)?.(sender(), message.payload)
+        return listeners.get(message.channel)?.(sender(), message.payload, page)
       case 'answer':
         return page.prompts.settle(message.id, message.outcome)
       case 'parcel':
@@ -68,6 +68,7 @@ export function createPageLink({ sender, onConnected, onLoaded }: PageLinkDeps) 
 
   function accept(socket: WebSocket): void {
     const page: Page = {
+      isOpen: () => pages.has(page),
       post: (message) => socket.send(encodeFrame(message)),
       prompts: createPendingCalls(),
     }
