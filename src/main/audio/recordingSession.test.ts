@@ -180,6 +180,15 @@ test('holds the tracks in memory while they can be written nowhere', async () =>
   ])
 })
 
+test('holds the notes of a recording without any sound, too', async () => {
+  const { session, stopped, recordings, unsaved } = setUp()
+  for (const folder of [recordings, unsaved]) fs.writeFileSync(folder, 'a file in the way')
+  const details = stopDetailsSchema.parse({ notes: [{ id: 'n', text: 'бюджет', atSec: 5 }] })
+
+  await expect(session.persist({ details })).rejects.toThrow(/ \[recording_held\]$/)
+  expect(stopped.isAnyUnderWay()).toBe(true)
+})
+
 test('claims no rescue, and deletes nothing, when the tracks cannot be kept', async () => {
   const { session, recordings, unsaved } = setUp()
   fs.writeFileSync(unsaved, 'a file in the way')

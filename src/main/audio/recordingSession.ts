@@ -57,14 +57,15 @@ export class RecordingSession {
 
   /**
    * Tracks that cannot be converted are kept among the unsaved recordings. On a full disk they wait
-   * in memory, and `onWrittenLate` is called once they are beside `wavPath`.
+   * in memory, as notes do, and `onWrittenLate` is called once they are beside `wavPath`.
    */
   async persist(
     { details, ...buffers }: StoppedTracks,
     onWrittenLate: (wavPath: string) => void = () => {},
   ): Promise<WavTracks> {
     const { stopped } = this.#deps
-    const record = newStopRecord(details)
+    const trackBytes = SOURCES.reduce((sum, source) => sum + (buffers[source]?.length ?? 0), 0)
+    const record = { ...newStopRecord(details), trackBytes }
     if (stopped.isDiscarded(record)) throw new Error(WORKER_CANCELLED_MSG)
 
     const wavPath = path.join(stopped.folder, `recording-${Date.now()}-${this.#sequence++}.wav`)
@@ -99,13 +100,14 @@ export class RecordingSession {
     return this.#mix(wavPath, record, tracks)
   }
 
-  /** Finishes what a crash has cut off. */
-  async resume(wavPath: string, record: StopRecord): Promise<void> {
-    if (fs.existsSync(wavPath)) return
+  /** Finishes what a crash has cut off, and says whether it had come before the last byte. */
+  async resume(wavPath: string, record: StopRecord): Promise<{ isPart: boolean }> {
+    if (fs.existsSync(wavPath)) return { isPart: false }
     const files = SOURCES.map((source) => trackFile(wavPath, source))
-    // The crash may have come before the first byte.
+    const writtenBytes = files.reduce((sum, file) => sum + sizeOf(file), 0)
     const tracks = files.filter((file) => sizeOf(file) > 0).map((file) => ({ file }))
     await this.#mix(wavPath, record, tracks)
+    return { isPart: writtenBytes < (record.trackBytes ?? 0) }
   }
 
   async #mix(wavPath: string, record: StopRecord, tracks: RescuedFile[]) {

@@ -68,6 +68,9 @@ export function createRescue({ stopped, unsavedRecordings }: RescueDeps) {
       document !== undefined &&
       (await attempt(unsavedRecordings.write(`${path.parse(wavPath).name}.md`, document)))
 
+    if (document && !isDocumentKept && !stopped.isOnDisk(wavPath))
+      return marked(RECORDING_HELD_MARK)
+
     // What could not be kept waits for the next start, together with its record.
     if (kept.every(Boolean) && (isDocumentKept || !document)) stopped.remove(wavPath)
     else stopped.leave(wavPath)

@@ -11,9 +11,15 @@ export interface StopRecord extends StopDetails {
   /** Chosen at the stop, so that it becomes one meeting however often that is begun anew. */
   meetingId: string
   stopMs: number
+  /** Of both tracks, so that a part of them never passes for the whole. */
+  trackBytes?: number
 }
 
-const storedRecordSchema = stopDetailsSchema.extend({ meetingId: z.string(), stopMs: z.number() })
+const storedRecordSchema = stopDetailsSchema.extend({
+  meetingId: z.string(),
+  stopMs: z.number(),
+  trackBytes: z.number().optional(),
+})
 
 const RECORD = '.json'
 /** What the record is renamed to once nobody needs the audio here any more. */
@@ -103,6 +109,7 @@ export function createStoppedRecordings(folder: string) {
     },
 
     recordOf: (wavPath: string) => recordOf(stemOf(wavPath)),
+    isOnDisk: (wavPath: string) => fs.existsSync(fileOf(stemOf(wavPath), RECORD)),
 
     /** The project has been renamed, or deleted in favour of the other one. */
     moveToProject(from: string, to: string): void {

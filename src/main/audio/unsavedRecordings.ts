@@ -36,7 +36,8 @@ export function createUnsavedRecordings(userDataDir: string): UnsavedRecordings 
         await replaceFile(target, (tempPath) =>
           fs.promises.copyFile(file, tempPath, fs.constants.COPYFILE_EXCL),
         )
-        await fs.promises.rm(file, { force: true })
+        // Windows refuses this for an open file, but the audio is here, and the user is to be told.
+        await fs.promises.rm(file, { force: true }).catch(() => {})
       }
     },
 

@@ -46,6 +46,8 @@ export interface AgentStreamPushes {
 export interface RescuedRecording {
   title?: string
   hasNotes: boolean
+  /** "noAudio": only the notes are there. "savedInPart": it did become a meeting, without its end. */
+  outcome?: 'noAudio' | 'savedInPart'
 }
 
 export interface StoredMeeting extends Meeting {

@@ -253,6 +253,21 @@ describe('a stop whose page never asks for its meeting', () => {
     expect(await api.listMeetings()).toMatchObject([stored])
   })
 
+  test('becomes a meeting of what was on the disk, and the user is told of the rest', async () => {
+    const onRecordingRescued = vi.fn()
+    const installation = testInstallation()
+    const first = installation.launch()
+    const { path: wav } = await handOver(first)
+    await first.kelo.close()
+    fs.rmSync(wav)
+    fs.writeFileSync(wav.replace('wav', 'mic.webm'), mic.subarray(0, mic.length / 2))
+
+    const { api, kelo } = installation.launch({ deps: { onRecordingRescued } })
+    await kelo.leftoversSettled
+    expect(await api.listMeetings()).toMatchObject([stored])
+    expect(onRecordingRescued.mock.calls).toMatchObject([[{ outcome: 'savedInPart' }]])
+  })
+
   test('is taken there, too, when its record cannot be read', async () => {
     const onRecordingRescued = vi.fn()
     const installation = testInstallation()

@@ -58,11 +58,6 @@ interface StopsDeps {
 
 export type Stops = ReturnType<typeof createStops>
 
-function isRescued(error: unknown): boolean {
-  const message = errorMessage(error)
-  return [RECORDING_RESCUED_MARK, NOTES_RESCUED_MARK].some((mark) => message.endsWith(mark))
-}
-
 function stopOf(wavPath: string, record: StopRecord): Stop {
   const { startedAtMs, stopMs, elapsedSec } = record
   const startMs = resolveRecordingStartMs(startedAtMs, stopMs, elapsedSec)
@@ -140,14 +135,20 @@ export function createStops(deps: StopsDeps) {
   async function settle(wavPath: string): Promise<void> {
     const record = stopped.recordOf(wavPath)
     if (!record) return
-    const meeting = session.resume(wavPath, record).then(() => complete(stopOf(wavPath, record)))
+    const tell = (outcome?: RescuedRecording['outcome']) =>
+      deps.onRecordingRescued({ title: record.title, hasNotes: record.notes.length > 0, outcome })
+    const meeting = session.resume(wavPath, record).then(async ({ isPart }) => {
+      const stored = await complete(stopOf(wavPath, record))
+      if (isPart) tell('savedInPart')
+      return stored
+    })
     settled.set(wavPath, meeting)
     try {
       await meeting
     } catch (error) {
       console.error(`Kelo: could not store a stopped recording (${errorCode(error)})`)
-      const { title, notes } = record
-      if (isRescued(error)) deps.onRecordingRescued({ title, hasNotes: notes.length > 0 })
+      if (errorMessage(error).endsWith(NOTES_RESCUED_MARK)) tell('noAudio')
+      else if (errorMessage(error).endsWith(RECORDING_RESCUED_MARK)) tell()
     }
   }
 

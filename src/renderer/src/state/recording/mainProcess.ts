@@ -8,15 +8,21 @@ import { lostAudioCard } from '../jobs/slots.ts'
 import { defaultTitle, isCapturing } from '../recordingState.ts'
 import { rescuedText } from './stopFailure.ts'
 
+const OUTCOME_TEXTS = {
+  noAudio: 'recording:noAudioNotesRescued',
+  savedInPart: 'recording:savedInPart',
+} as const
+
 /**
  * Says which recordings of an earlier page, or of an earlier run, could not become meetings, and
  * when the main process is there no more.
  */
 export function listenToMainProcess(store: AppStore, jobs: Pick<Jobs, 'add'>): Unsubscribe {
   return teardownOf(
-    window.keloCapture?.onRecordingRescued(({ title, hasNotes }) =>
-      jobs.add(lostAudioCard(title ?? defaultTitle(), rescuedText(hasNotes))),
-    ),
+    window.keloCapture?.onRecordingRescued(({ title, hasNotes, outcome }) => {
+      const text = outcome ? i18n.t(OUTCOME_TEXTS[outcome]) : rescuedText(hasNotes)
+      jobs.add(lostAudioCard(title ?? defaultTitle(), text))
+    }),
     onWindow(HOST_GONE_EVENT, () => {
       const { phase, title } = store.get().recording
       const text = isCapturing(phase) ? 'recording:hostGoneRecording' : 'recording:hostGone'
