@@ -11,7 +11,10 @@ export function createWatchedWorkers() {
   const held = new Map<WorkerEntry, (() => void)[]>()
 
   return {
-    started: real.started,
+    /** Without the eraser, which comes and goes by the clock. */
+    get started() {
+      return real.started.filter(({ entry }) => entry !== 'erasureWorker')
+    },
 
     start(entry: WorkerEntry): WorkerProcess {
       const worker = real.start(entry)
