@@ -43,3 +43,17 @@ test('until the model is ready, the open record item says so in place of "Show"'
   act(() => store.set({ recordMarked: true }))
   expect(row()).toMatch(/видеофайл$/)
 })
+
+test('in a narrow window the ring opens the card, also once a mark was put out of sight', async () => {
+  const { actions } = await renderWithApp(
+    <FirstStepsChecklist modeCollapsed compact />,
+    withFirstSteps(),
+  )
+  const ring = screen.getByRole('button')
+  fireEvent.click(ring)
+  fireEvent.click(screen.getAllByRole('button', { name: 'Показать' })[0] as HTMLElement)
+  expect(screen.queryByRole('dialog')).toBeNull()
+  act(() => actions.hideCoach())
+  fireEvent.click(ring)
+  expect(screen.getByRole('region', { name: 'Первые шаги' })).not.toBeNull()
+})

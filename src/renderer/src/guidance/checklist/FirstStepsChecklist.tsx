@@ -30,7 +30,7 @@ interface RailButtonProps {
 function RailButton({ compact, children }: RailButtonProps) {
   const { t } = useTranslation('sidebar')
   const { setSidebarMode } = useAppActions()
-  const guided = useAppState((state) => state.coach !== null)
+  const guided = useAppState(({ coach, coachHidden }) => coach !== null && !coachHidden)
   const [anchor, setAnchor] = useState<HTMLElement | null>(null)
   const close = () => setAnchor(null)
   if (anchor && (guided || !compact)) close()
