@@ -1,4 +1,5 @@
 import fs from 'node:fs'
+import type { Locator } from '@playwright/test'
 import { anEvent } from '../../support/calendar/events.ts'
 import { writeSampleRecording } from '../../support/generatedModels/speechWav.ts'
 import { agentPanel } from '../agent/panel.ts'
@@ -8,7 +9,13 @@ import { button, mainScreen } from '../support/controls.ts'
 import { importDialog, importFile } from '../support/imports.ts'
 import type { RunningKelo } from '../support/kelo.ts'
 import { openMeeting, seedMeeting } from '../support/meetings.ts'
-import { prepareCapture, recordingScreen } from '../support/recording.ts'
+import {
+  notesEditor,
+  prepareCapture,
+  recordingScreen,
+  startRecording,
+  typeNotes,
+} from '../support/recording.ts'
 import { signIn } from '../support/signIn.ts'
 import { expect, test } from '../support/test.ts'
 
@@ -132,4 +139,32 @@ test('a menu stays open while the agent answers, and closes once its own button 
   await answerMore()
   await expect(popover).toBeVisible()
   answer.end()
+})
+
+test("a job's card covers neither the question nor the note that is being typed", async ({
+  kelo,
+  page,
+  backend,
+}) => {
+  const app = await kelo.launch()
+  await signIn(page, app, backend.addAccount({ hasCloudConsent: true }))
+  await app.host.holdWorker('asrWorker')
+  await importFile(page, app, writeSampleRecording(kelo.scratch('call.wav')))
+  /** A click that would land on something else times out. */
+  const isFree = (target: Locator) => target.click({ trial: true })
+
+  const panel = agentPanel(page)
+  await panel.open()
+  await isFree(panel.field)
+  await panel.button('Скрыть агента').click()
+
+  await startRecording(page)
+  await typeNotes(page, `${'заметка\n'.repeat(24)}последняя`)
+  const notes = notesEditor(page).locator('.notes-block-text')
+  await isFree(notes.last())
+
+  await notes.nth(2).click()
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('в начале')
+  await expect(notesEditor(page).getByText('в начале')).toBeInViewport()
 })
