@@ -60,3 +60,23 @@ test('an older library is cleaned while it is worked on, and keeps everything el
   expect(deletedWords()).toEqual([])
   expect(store.dueErasure()).toBeUndefined()
 })
+
+test('a damaged file is left as it is, also where a page in use counts as free', async () => {
+  const store = openTestDb()
+  for (let index = 0; index < 20; index += 1) store.add(wordy(index, 'first'))
+  for (let index = 0; index < 10; index += 1) store.deleteMeeting(`m${index}`)
+  const pageInUse = store
+    .rawDb()
+    .prepare<[], number>("SELECT max(pageno) FROM dbstat WHERE name = 'segments'")
+    .pluck()
+    .get()
+  const file = store.rawDb().name
+  store.close()
+  const damaged = fs.readFileSync(file)
+  const freePages = (damaged.readUInt32BE(32) - 1) * damaged.readUInt16BE(16)
+  damaged.writeUInt32BE(Number(pageInUse), freePages + 8)
+  fs.writeFileSync(file, damaged)
+
+  await expect(eraseDeleted(file)).rejects.toThrow('the archive is damaged')
+  expect(fs.readFileSync(file).equals(damaged)).toBe(true)
+})

@@ -8,15 +8,13 @@ import { inTurn } from './turns.ts'
 /** 1 MiB, which takes a few milliseconds. */
 const PAGES_A_TURN = 256
 
-/** In a damaged file, what counts as unused may be all that is left of something. */
+/**
+ * In a damaged file, what counts as unused may be all that is left of something. Only a check of the
+ * whole file finds a page that is in use although it counts as free.
+ */
 function assertSound(db: Connection): void {
-  const tables = db
-    .prepare<[], string>("SELECT name FROM sqlite_schema WHERE type = 'table' AND rootpage > 0")
-    .pluck()
-    .all()
-  for (const table of tables) {
-    const finding = db.pragma(`quick_check("${table}")`, { simple: true })
-    if (finding !== 'ok') throw new Error('Kelo store: the archive is damaged')
+  if (db.pragma('quick_check', { simple: true }) !== 'ok') {
+    throw new Error('Kelo store: the archive is damaged')
   }
 }
 
