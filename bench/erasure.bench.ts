@@ -4,6 +4,8 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { scratchFolder } from '../scripts/lib/commands.ts'
 import { type MeetingStoreDb, openMeetingStoreDb } from '../src/main/store/meetingStoreDb.ts'
 import { createSourceWorkers } from '../test/support/shell/sourceWorkers.ts'
+import { answerTimes, isErasureDue, until } from './application/answers.ts'
+import { untilPage, withApplication } from './application/application.ts'
 import { elapsedMs, type Measurement, medianMs, percentile } from './harness.ts'
 import { fillLibrary, libraryMeeting } from './library.ts'
 
@@ -11,6 +13,8 @@ const MEETINGS = 2000
 const SEGMENTS = 100
 const ROUNDS = 41
 const EDIT_EVERY_MS = 50
+const IDLE_MS = 5000
+const PAGE_MS = 1000
 
 const { id, segments } = libraryMeeting(100, SEGMENTS)
 const edit = (store: MeetingStoreDb) => store.saveTranscript(id, segments)
@@ -46,6 +50,28 @@ async function erase(store: MeetingStoreDb) {
   return { duration: await duration, edits }
 }
 
+const answersWhileErasing = () =>
+  withApplication({ meetings: MEETINGS, segments: SEGMENTS }, async ({ page, kelo }) => {
+    const app = await kelo.launch()
+    await untilPage(page, 'has', '.meeting-card')
+    const idle = await answerTimes(app, () => sleep(IDLE_MS))
+    await app.bridge.kelo.deleteMeeting(id)
+    // Its project's page is written at once, which is no part of the erasure.
+    await sleep(PAGE_MS)
+    const busy = await answerTimes(app, () => until(() => !isErasureDue(kelo.userData)))
+
+    const name = `An answer while a deleted meeting is erased, ${MEETINGS} meetings`
+    const at = (fraction: number) => ({
+      unit: 'ms' as const,
+      value: percentile(busy, fraction),
+      baseline: { name: 'at rest', value: percentile(idle, fraction) },
+    })
+    return [
+      { name: `${name}, 99th percentile`, ...at(0.99), expectedValueAtMost: 50 },
+      { name: `${name}, the slowest`, ...at(1) },
+    ]
+  })
+
 export default async function erasure(): Promise<Measurement[]> {
   using scratch = scratchFolder('kelo-bench-')
   const store = openMeetingStoreDb({ dbDir: scratch.path })
@@ -70,6 +96,7 @@ export default async function erasure(): Promise<Measurement[]> {
       row('An edit while text is erased', percentile(later.edits, 0.5), 'at rest', atRest, 3),
       row('The slowest such edit', percentile(later.edits, 1), 'at rest', atRest),
       row('Erase what was deleted', later.duration, 'the first time', first.duration, 1),
+      ...(await answersWhileErasing()),
     ]
   } finally {
     store.close()

@@ -20,6 +20,8 @@ async function projectPauses(segmentCount: number) {
   const transact = <T>(work: () => T) => store.rawDb().transaction(work)()
   fillLibrary({ add: store.add, transact }, MEETINGS, segmentCount)
   await store.flush()
+  // Otherwise the first commit afterwards also carries the new library into the file.
+  store.rawDb().pragma('wal_checkpoint(TRUNCATE)')
   const renaming = await longestPauseMs(() => store.renameProject(MAIN_PROJECT, 'Новый'))
   const deleting = await longestPauseMs(() => store.deleteProject('Новый'))
   await store.close()

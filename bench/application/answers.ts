@@ -20,15 +20,20 @@ export async function answerTimes({ host }: RunningKelo, during: () => Promise<u
   return Promise.all(times)
 }
 
-export function embeddedSegments(userData: string): number {
+/** Counts rows such as "meetings WHERE project = 'A'" in the index of a running Kelo. */
+function countRows(userData: string, rows: string): number {
   const db = new Database(path.join(userData, 'index.db'), { readonly: true })
-  const count = db.prepare<[], number>('SELECT count(*) FROM search_rows WHERE has_vector').pluck()
   try {
-    return count.get() ?? 0
+    return db.prepare<[], number>(`SELECT count(*) FROM ${rows}`).pluck().get() ?? 0
   } finally {
     db.close()
   }
 }
+
+export const embeddedSegments = (userData: string) =>
+  countRows(userData, 'search_rows WHERE has_vector')
+
+export const isErasureDue = (userData: string) => countRows(userData, 'due_erasures') > 0
 
 export async function until(condition: () => boolean): Promise<void> {
   const deadline = Date.now() + PATIENCE_MS
