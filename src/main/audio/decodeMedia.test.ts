@@ -38,6 +38,35 @@ test('a change from mono to stereo on the way puts no silence into the sound', a
   expect(wavDurationSec(output)).toBeCloseTo(4, 0)
 })
 
+test.each(['m4a', 'mkv', 'ogg'])(
+  'places the sound of an %s where the file has it',
+  async (format) => {
+    const { video, output, decode } = setUp()
+    const sound = speechWav([], { durationSec: 30 })
+    for (const where of ['gt(t,12)', 'not(between(t,9,21))']) {
+      const file = writeMedia(video.replace('mp4', format), sound, ['-af', `aselect='${where}'`])
+      expect(await decode(file)).toEqual({ endedEarly: false })
+      expect(wavDurationSec(output)).toBeCloseTo(30, 0)
+    }
+  },
+)
+
+test('keeps what lies before a damaged spot that FFmpeg cannot pass', async () => {
+  const { video, output, decode } = setUp()
+  const file = writeMedia(video.replace('mp4', 'm4a'), speechWav(SAMPLE_SCRIPT))
+  const bytes = fs.readFileSync(file)
+  // From this seed come bytes that pass for sound in 19 channels.
+  let random = 130
+  for (let at = bytes.length >> 1; at < bytes.length * 0.9; at += 1) {
+    random = (random * 48_271) % 2_147_483_647
+    bytes[at] = random
+  }
+  fs.writeFileSync(file, bytes)
+
+  expect(await decode(file)).toEqual({ endedEarly: true })
+  expect(wavDurationSec(output)).toBeGreaterThan(2)
+})
+
 test.each([
   ['wav'],
   ['mp3'],

@@ -54,14 +54,23 @@ async function decode(request: DecodeRequest, file: fs.promises.FileHandle): Pro
   // The tracks must come last in the report, which is cut to its end.
   const nothing = ['-map_metadata', '-1', '-map_chapters', '-1', '-f', 'ffmetadata', '-y', 'pipe:']
   const describe = ['-hide_banner', '-loglevel', 'info', ...input, ...nothing]
-  const { tracks, statedSec = 0 } = readSound(await runFfmpeg(ffmpeg, describe, signal))
+  const sound = readSound(await runFfmpeg(ffmpeg, describe, signal))
+  const { tracks, startSec, lengthSec } = sound
   if (tracks.length === 0) throw new Error(NO_SOUND)
 
-  const inputs = ['-loglevel', 'verbose', '-nostats', ...tracks.flatMap(() => input)]
+  // In some formats, FFmpeg closes a longer gap.
+  const longestGap = String(Math.max(10, Math.ceil(lengthSec)))
+  const fromStart = ['-itsoffset', String(startSec), ...input]
+  const inputs = tracks.flatMap(() => fromStart)
+  const options = ['-loglevel', 'verbose', '-nostats', '-dts_delta_threshold', longestGap]
   const wav = ['-vn', ...SPEECH_FORMAT_ARGS, '-c:a', 'pcm_s16le', '-y', output]
   const mix = (inFileTime: boolean) => {
     const filter = mixOfTracks(tracks, inFileTime)
-    const run = runFfmpeg(ffmpeg, [...inputs, '-filter_complex', filter, ...wav], signal)
+    const run = runFfmpeg(
+      ffmpeg,
+      [...options, ...inputs, '-filter_complex', filter, ...wav],
+      signal,
+    )
     return run.catch((error) => {
       if (GAVE_UP.test(errorMessage(error))) return errorMessage(error)
       throw error
@@ -75,7 +84,7 @@ async function decode(request: DecodeRequest, file: fs.promises.FileHandle): Pro
   const endedEarly =
     ENDED_EARLY.test(report) ||
     GAVE_UP.test(report) ||
-    statedSec - soundSec > LENGTH_SLACK_SEC ||
+    (sound.isSoundLength && lengthSec - soundSec > LENGTH_SLACK_SEC) ||
     // A file that can no longer be read has lost its drive.
     (await isCutOff(file).catch(() => true))
   return { endedEarly }

@@ -7,13 +7,17 @@ interface SoundTrack {
 interface Sound {
   /** Those that FFmpeg can decode. */
   tracks: SoundTrack[]
-  /** The length that the file states, unless that could be its picture's. */
-  statedSec: number | undefined
+  /** When the first track of any kind begins. FFmpeg would move that to 0. */
+  startSec: number
+  /** How long the file says that it is, or 0. */
+  lengthSec: number
+  /** Whether that is no guess, nor perhaps its picture's length. */
+  isSoundLength: boolean
 }
 
 const TRACK = /^ +Stream #0:(\d+)\S*: Audio: (?!none)(.*)/gm
 const PICTURE = /^ +Stream #0:\d+\S*: Video: (?!.*\(attached pic\))/m
-const DURATION = /^ {2}Duration: (\d+):(\d+):([\d.]+)/m
+const DURATION = /^ {2}Duration: (\d+):(\d+):([\d.]+)(?:, start: ([\d.]+))?/m
 
 /** Reads what FFmpeg says of its input. There is no FFprobe beside the FFmpeg that ships. */
 export function readSound(report: string): Sound {
@@ -21,10 +25,16 @@ export function readSound(report: string): Sound {
     index: Number(index),
     isMono: /, (mono|1 channels)\b/.test(format),
   }))
-  const [, hours, minutes, seconds] = DURATION.exec(report) ?? []
-  const isStated = !PICTURE.test(report) && !report.includes('Estimating duration')
-  const statedSec = (Number(hours) * 60 + Number(minutes)) * 60 + Number(seconds)
-  return { tracks, statedSec: isStated && statedSec > 0 ? statedSec : undefined }
+  const [, hours, minutes, seconds, start] = DURATION.exec(report) ?? []
+  const lengthSec = (Number(hours) * 60 + Number(minutes)) * 60 + Number(seconds) || 0
+  const startSec = Number(start ?? 0)
+  return {
+    tracks,
+    // In a piece of a broadcast, the start is a time of day.
+    startSec: startSec < lengthSec ? startSec : 0,
+    lengthSec,
+    isSoundLength: !PICTURE.test(report) && !report.includes('Estimating duration'),
+  }
 }
 
 /**
