@@ -16,7 +16,7 @@ test('a document leaves Kelo as it came in, apart from what was edited', async (
   const app = await kelo.launch()
   const paragraph = `${'слово '.repeat(150)}\r\n`
   const document = [
-    '\r\n# План\r\n\r\n\r\nБюджет на __май__\r\n',
+    '\r\n# План\r\n\r\n\r\nчай\nкофе\r\n\nБюджет на __май__\r\n',
     '```py\r\n# налог\r\nx = a*b*c\r\n```\r\n\r\n',
     `## Риски\r\n${paragraph}\r\n${paragraph}\r\n \r\n    отступ\r\n\r\n`,
   ].join('')

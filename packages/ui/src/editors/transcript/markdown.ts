@@ -35,7 +35,7 @@ function trackFences(open: Fence): (line: string, mayOpen?: boolean) => boolean 
   }
 }
 
-const withLineFeeds = (text: string) => text.replace(/\r\n?/g, '\n')
+export const withLineFeeds = (text: string) => text.replace(/\r\n?/g, '\n')
 
 export function fenceAfter(open: Fence, text: string): Fence {
   return withLineFeeds(text).split('\n').reduce(fenceAfterLine, open)

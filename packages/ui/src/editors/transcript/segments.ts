@@ -1,5 +1,11 @@
 import type { Fragment, Node, Schema } from '@tiptap/pm/model'
-import { type Fence, fenceAfter, readParagraphs, writeParagraphs } from './markdown.ts'
+import {
+  type Fence,
+  fenceAfter,
+  readParagraphs,
+  withLineFeeds,
+  writeParagraphs,
+} from './markdown.ts'
 import { newSegmentId, type Run } from './runs.ts'
 
 export interface TranscriptSegment {
@@ -56,8 +62,18 @@ interface Writing {
   fence: Fence
 }
 
-const withLineEndsOf = (stored: string, text: string) =>
-  stored.includes('\r\n') ? text.replaceAll('\n', '\r\n') : text
+/** Gives the lines before and after an edit the ends that they had. */
+function withLineEndsOf(stored: string, text: string): string {
+  const ends = stored.match(/\r\n?|\n/g) ?? []
+  const before = withLineFeeds(stored.trimEnd()).split('\n')
+  const lines = text.split('\n')
+  const removed = before.length - lines.length
+  const edited = lines.findIndex((line, index) => line !== before[index])
+  const isBefore = (index: number) => edited < 0 || index < edited
+  const endOf = (index: number) =>
+    ends[isBefore(index) ? index : Math.max(edited, index + removed)] ?? ends.at(-1) ?? '\n'
+  return lines.map((line, index) => (index === 0 ? line : endOf(index - 1) + line)).join('')
+}
 
 function standsFor(
   writing: Writing | undefined,
@@ -99,7 +115,9 @@ export function createSegmentCodec(
 
     const stored = loaded.get(id)?.text ?? ''
     const edited = writeParagraphs(schema, paragraphs, stored, fence)
-    const text = withLineEndsOf(stored, edited) + stored.slice(shownText(stored).length)
+    const text =
+      withLineEndsOf(written.get(id)?.text ?? stored, edited) +
+      stored.slice(shownText(stored).length)
     written.set(id, { text, paragraphs, fence })
     return text
   }
