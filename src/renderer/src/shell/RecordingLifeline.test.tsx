@@ -10,6 +10,11 @@ function BrokenSearch() {
   return null
 }
 
+function BrokenAgent() {
+  if (useAppState((state) => state.agentOpen)) throw new Error('cannot draw')
+  return null
+}
+
 test('a recording can still be stopped and saved after a view has thrown', async () => {
   const { actions, kelo } = await renderWithApp(
     <RecordingLifeline>
@@ -28,13 +33,16 @@ test('a view that throws says so, and leaves a way back to the library', async (
   const { actions } = await renderWithApp(
     <RecordingLifeline>
       <BrokenSearch />
+      <BrokenAgent />
       <p>Библиотека</p>
     </RecordingLifeline>,
   )
-  act(() => actions.go('search'))
-  expect(screen.getByRole('alert').textContent).toContain('не открылся')
+  for (const openBrokenView of [() => actions.go('search'), actions.toggleAgent]) {
+    act(openBrokenView)
+    expect(screen.getByRole('alert').textContent).toContain('не открылся')
 
-  act(() => screen.getByRole('button', { name: 'Открыть библиотеку' }).click())
-  expect(screen.getByText('Библиотека')).toBeDefined()
-  expect(screen.queryByRole('alert')).toBeNull()
+    act(() => screen.getByRole('button', { name: 'Открыть библиотеку' }).click())
+    expect(screen.getByText('Библиотека')).toBeDefined()
+    expect(screen.queryByRole('alert')).toBeNull()
+  }
 })

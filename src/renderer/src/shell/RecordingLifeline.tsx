@@ -7,11 +7,14 @@ import './shell.css'
 
 function BrokenView({ onRetry }: { onRetry: () => void }) {
   const { t } = useTranslation('common')
-  const { go } = useAppActions()
+  const { go, toggleAgent } = useAppActions()
   const isRecording = useAppState((state) => isCapturing(state.recording.phase))
+  const isAgentOpen = useAppState((state) => state.agentOpen)
 
   function openLibrary() {
     go('library')
+    // It would stay beside the library, and may be what could not be drawn.
+    if (isAgentOpen) toggleAgent()
     onRetry()
   }
 
