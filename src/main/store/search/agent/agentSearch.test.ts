@@ -202,4 +202,13 @@ describe('fragments', () => {
     expect(textsOf(hit)).toEqual(['у30', 'у10', 'у20'])
     expect(questions).toEqual(['Что с деньгами?'])
   })
+
+  test('come from the one meeting that is asked about, even if another is nearer in meaning', async () => {
+    const embedder = { embedQuery: embedByAngle, embedPassage: embedByAngle }
+    const store = libraryOf([saying('asked', ['у30']), saying('nearer', ['у10'])], { embedder })
+    await store.indexPendingVectors(64)
+
+    const request = { query: 'Что с деньгами?', project, meetingId: 'asked' }
+    expect(idsOf(await store.searchForAgent(request))).toEqual(['asked'])
+  })
 })
