@@ -40,7 +40,7 @@ export function createApp() {
   const session = createSession(deps)
   const account = createAccount({ ...deps, session })
   const { refreshAuth } = account.actions
-  const verifyCode = createVerifyCode({ ...deps, refreshAuth })
+  const verifyCode = createVerifyCode({ ...deps, account })
   const templates = createTemplates(deps)
 
   const navigation = createNavigation(deps)

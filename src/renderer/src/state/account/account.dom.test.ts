@@ -92,11 +92,11 @@ test('signing in again as the same account brings its templates back', async () 
   expect(state().templates).toHaveLength(1)
 })
 
-test('a wrong code keeps the step open; the right one closes it and rereads the account', async () => {
+test('a wrong code keeps the step open; the right one confirms the address, whatever is read then', async () => {
   const { kelo, actions, state } = await inTheCodeDialog()
   const wrong = new Error('Kelo backend: HTTP 400 [verification_code_invalid]')
   vi.spyOn(pageObjects.keloAccount, 'verifyEmailCode').mockRejectedValueOnce(wrong)
-  kelo.refreshMe.mockResolvedValue(anAccount())
+  kelo.refreshMe.mockRejectedValue(new Error('Failed to fetch'))
 
   await expect(actions.verifyEmailCode('000000')).rejects.toBe(wrong)
   expect(state().verifyEmailOpen).toBe('modal')

@@ -42,6 +42,8 @@ interface AccountDeps extends Pick<ModuleDeps, 'store' | 'kelo'> {
   session: Pick<Session, 'setLaunchRetryDone' | 'onSignedIn' | 'dropSessionFlag'>
 }
 
+export type Account = ReturnType<typeof createAccount>
+
 /** Who is signed in. A request that the service refuses rejects as it came, and changes nothing. */
 export function createAccount({ store, kelo, session }: AccountDeps) {
   const home = () => (store.get().onboardingDone ? 'library' : 'onboarding')
@@ -160,5 +162,9 @@ export function createAccount({ store, kelo, session }: AccountDeps) {
     },
   }
 
-  return { actions, start: () => teardownOf(window.keloCapture?.onAuthLoggedOut(onSessionEnded)) }
+  return {
+    actions,
+    changeRecord: record.change,
+    start: () => teardownOf(window.keloCapture?.onAuthLoggedOut(onSessionEnded)),
+  }
 }

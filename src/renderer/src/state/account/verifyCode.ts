@@ -1,10 +1,11 @@
 import { accountBridge } from '../../kelo.ts'
 import { logFailure } from '../../lib/errors/logFailure.ts'
 import type { ModuleDeps } from '../moduleDeps.ts'
+import type { Account } from './account.ts'
 import { sameAccount } from './epoch.ts'
 
 interface VerifyCodeDeps extends Pick<ModuleDeps, 'store' | 'kelo'> {
-  refreshAuth(): Promise<unknown>
+  account: Pick<Account, 'actions' | 'changeRecord'>
 }
 
 interface OpenOptions {
@@ -13,7 +14,7 @@ interface OpenOptions {
 }
 
 /** The e-mail code step. Its countdown and wrong answers outlast the dialog, but not the account. */
-export function createVerifyCode({ store, kelo, refreshAuth }: VerifyCodeDeps) {
+export function createVerifyCode({ store, kelo, account }: VerifyCodeDeps) {
   const closeVerifyEmail = () => store.set({ verifyEmailOpen: false })
 
   return {
@@ -31,10 +32,13 @@ export function createVerifyCode({ store, kelo, refreshAuth }: VerifyCodeDeps) {
 
       async verifyEmailCode(code: string): Promise<void> {
         const isSameAccount = sameAccount(store)
-        await accountBridge().verifyEmailCode(code)
+        await account.changeRecord(accountBridge().verifyEmailCode(code), (auth) => ({
+          ...auth,
+          emailVerified: true,
+        }))
         if (!isSameAccount()) return
         closeVerifyEmail()
-        await refreshAuth().catch(logFailure('refreshMe'))
+        await account.actions.refreshAuth().catch(logFailure('refreshMe'))
       },
 
       resendVerificationEmail: kelo.resendVerificationEmail,
