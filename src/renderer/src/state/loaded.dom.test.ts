@@ -60,6 +60,17 @@ test('a change whose answer comes after a list that shows it counts once', async
   expect(state().templates).toEqual([builtIn, own])
 })
 
+test('of two changes at once, the one that the service made last counts', async () => {
+  const { kelo, actions, state } = await startApp({ api: signedIn })
+  const changes = lateAnswers(kelo.updateName)
+  kelo.refreshMe.mockResolvedValue(anAccount({ name: 'Анна' }))
+  void actions.updateName('Аня')
+  void actions.updateName('Анна')
+  await changes.answer(1, anAccount({ name: 'Анна' }))
+  await changes.answer(0, anAccount({ name: 'Аня' }))
+  expect(state().auth?.name).toBe('Анна')
+})
+
 test('neither a late read nor the older of two undoes what is newer', async () => {
   const { kelo, actions, state } = await startApp({ api: signedIn })
   const reads = lateAnswers(kelo.refreshMe)

@@ -25,6 +25,8 @@ export function createLoaded<T>({ load, read, write, mark }: Slot<T>) {
   let running: Promise<T> | undefined
   let asked = 0
   let shown = 0
+  let begun = 0
+  let applied = 0
   /** What is there has to be asked for anew. */
   let isOutdated = false
 
@@ -75,13 +77,16 @@ export function createLoaded<T>({ load, read, write, mark }: Slot<T>) {
     /** Rejects only if the change itself does. `apply` brings what is there up to date with it. */
     async change<R>(request: Promise<R>, apply: (value: T, result: R) => T): Promise<void> {
       const isSameOwner = owners.current()
+      const mine = ++begun
       const result = await request
       if (!isSameOwner()) return
       changes.next()
-      const value = read()
+      // Only the service knows whether it made this change before a newer one that has been applied.
+      const value = mine > applied ? read() : undefined
+      applied = Math.max(applied, mine)
       if (value !== undefined) write(apply(value, result))
       // Its failure shows where the value is missing.
-      else get().catch(() => {})
+      else reload().catch(() => {})
     },
 
     /** From now on the value is somebody else's, and no earlier answer counts. */
