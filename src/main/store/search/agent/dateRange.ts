@@ -19,6 +19,20 @@ const HARD_MONTH = `(?:[аеу]|ом|овск${HARD_ADJECTIVE})?`
 const SOFT_MONTH = `(?:[ьаяеийю]|[её]м|ь?ск${HARD_ADJECTIVE})?`
 const DAY_ADJECTIVE = `(?:шн${SOFT_ADJECTIVE})?`
 
+/** From Sunday on, as JavaScript counts them, and in the form that follows «в» or "on". */
+const WEEKDAYS = [
+  'воскресенье|sunday',
+  'понедельник|monday',
+  'вторник|tuesday',
+  'среду|wednesday',
+  'четверг|thursday',
+  'пятницу|friday',
+  'субботу|saturday',
+]
+
+/** «в четверг, 5 марта» is about the 5th. */
+const BEFORE_DATE = ',? (?:\\d|jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)'
+
 /** When a question holds several of these, the first in this order sets the range. */
 const RELATIVE_DATE_PATTERNS: readonly [RegExp, (today: Date) => DateRange][] = [
   [wholeWord(rolling('week')), (today) => dayRange(today, -7, 0)],
@@ -37,9 +51,14 @@ const RELATIVE_DATE_PATTERNS: readonly [RegExp, (today: Date) => DateRange][] = 
   [wholeWord('за месяц(?:[аеуы]|ем)?'), (today) => dayRange(today, -30, 0)],
   [wholeWord(`сегодня${DAY_ADJECTIVE}|today`), (today) => dayRange(today, 0, 0)],
   [
-    wholeWord(`вчера${DAY_ADJECTIVE}|(?<!day before )yesterday`),
-    (today) => dayRange(today, -1, -1),
+    wholeWord(`позавчера${DAY_ADJECTIVE}|(?:the )?day before yesterday`),
+    (today) => dayRange(today, -2, -2),
   ],
+  [wholeWord(`вчера${DAY_ADJECTIVE}|yesterday`), (today) => dayRange(today, -1, -1)],
+  ...WEEKDAYS.map((names, weekday): [RegExp, (today: Date) => DateRange] => [
+    wholeWord(`(?:во?|on|last) (?:прошл\\p{L}+ |эт\\p{L}+ |last )?(?:${names})(?!${BEFORE_DATE})`),
+    (today) => latestBefore(today, weekday),
+  ]),
 ]
 
 /** A month unless it reads like the verb: «what may change», «May I ask». */
@@ -67,6 +86,11 @@ const MONTH_NAMES = [
 /** One capture group for each month, in calendar order. */
 const ANY_MONTH = wholeWord(MONTH_NAMES.map((forms) => `(${forms})`).join('|'))
 const ANY_YEAR = /\b20\d\d\b/g
+const DAY = '((?:0?[1-9]|[12]\\d|3[01])(?:-?го|st|nd|rd|th)?)'
+/** A span such as «с 3 по 5 марта» or "since 3 March" names more than that day. */
+const SPAN = '(?:со?|к|по|до|после|и|from|since|by|to|until|before|after|and) |[\\p{L}\\p{N}.,–—-]'
+const DAY_BEFORE_MONTH = new RegExp(`(?<!${SPAN})${DAY}(?: of)? $`, 'iu')
+const DAY_AFTER_MONTH = new RegExp(`^ (?:the )?${DAY}(?![\\p{L}\\p{N}–—-])`, 'iu')
 /** How many characters after a month name may hold its year. */
 const YEAR_WINDOW = 15
 
@@ -82,10 +106,16 @@ export function extractDateRange(question: string, today: Date): DateMentions {
   if (month) {
     const end = month.index + month[0].length
     const year = question.slice(end, end + YEAR_WINDOW).match(ANY_YEAR)?.[0]
-    const monthIndex = month.slice(1).findIndex(Boolean)
+    const day = dayBeside(question.slice(0, month.index), month[0], question.slice(end))
+    const numbers = [day, year].filter((number) => number !== undefined)
+    const first = new Date(
+      year ? Number(year) : today.getFullYear(),
+      month.slice(1).findIndex(Boolean),
+      day ? Number.parseInt(day, 10) : 1,
+    )
     return {
-      range: monthRange(year ? Number(year) : today.getFullYear(), monthIndex),
-      found: year ? [...found, new RegExp(`\\b${year}\\b`, 'g')] : found,
+      range: day ? dayRange(first, 0, 0) : monthRange(first.getFullYear(), first.getMonth()),
+      found: [...found, ...numbers.map((number) => new RegExp(`(?<!\\d)${number}(?!\\d)`, 'g'))],
     }
   }
 
@@ -93,6 +123,13 @@ export function extractDateRange(question: string, today: Date): DateMentions {
   return year
     ? { range: { from: `${year}-01-01`, to: `${year}-12-31` }, found: [ANY_YEAR] }
     : { found }
+}
+
+/** In «3 марта», "the 3rd of March" and "March 3", but not in «3 мартовских отчёта». */
+function dayBeside(before: string, month: string, after: string): string | undefined {
+  const isEnglish = /[a-z]$/i.test(month)
+  const day = isEnglish || /[ая]$/i.test(month) ? DAY_BEFORE_MONTH.exec(before) : null
+  return (day ?? (isEnglish ? DAY_AFTER_MONTH.exec(after) : null))?.[1]
 }
 
 /** Bounded by letters on neither side, so that «самая», «маяк» and «смартфон» name no month. */
@@ -110,6 +147,11 @@ function dayRange(day: Date, fromOffset: number, toOffset: number): DateRange {
     from: formatDate(addDays(day, fromOffset)),
     to: formatDate(addDays(day, toOffset)),
   }
+}
+
+function latestBefore(today: Date, weekday: number): DateRange {
+  const daysAgo = ((today.getDay() - weekday + 6) % 7) + 1
+  return dayRange(today, -daysAgo, -daysAgo)
 }
 
 function weekOf(day: Date): DateRange {
