@@ -3,7 +3,7 @@ import path from 'node:path'
 import { isMonthFolderName } from '../../main/store/files/paths.ts'
 import type { MeetingStoreDb } from '../../main/store/meetingStoreDb.ts'
 import { removeTempFiles } from '../../main/util/atomicFile.ts'
-import { removeFolderIfEmpty, withoutPaths } from './disk.ts'
+import { isForeignPage, removeFolderIfEmpty, withoutPaths } from './disk.ts'
 import { type FileWrites, PROJECT_INDEX_FILE } from './fileWrites.ts'
 import type { Layout } from './layout.ts'
 
@@ -19,7 +19,8 @@ export function createProjectFolders(db: MeetingStoreDb, layout: Layout, writes:
       await writes.writeProjectIndex(heir)
     }
     if (layout.isInsideBase(folder) && fs.existsSync(folder)) {
-      if (heir === undefined) await removeIndexPage(folder)
+      const page = path.join(folder, PROJECT_INDEX_FILE)
+      if (heir === undefined && !isForeignPage(layout.baseDir(), page)) await removeIndexPage(page)
       await removeEmptyFolders(folder)
     }
   }
@@ -50,8 +51,7 @@ export function createProjectFolders(db: MeetingStoreDb, layout: Layout, writes:
   }
 }
 
-async function removeIndexPage(projectDir: string): Promise<void> {
-  const page = path.join(projectDir, PROJECT_INDEX_FILE)
+async function removeIndexPage(page: string): Promise<void> {
   await fs.promises.rm(page, { force: true })
   await removeTempFiles(page)
 }

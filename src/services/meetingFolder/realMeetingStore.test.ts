@@ -82,6 +82,31 @@ test('the record, both searches and the files agree at every step, also after re
   expect(read(store.baseDir(), 'архив/index.md')).not.toContain('Итоги')
 })
 
+test('a linked folder is worked in, but no page there is touched that Kelo did not write', async () => {
+  const store = openTestStore()
+  const [linked, notes] = [tempDir(), tempDir()]
+  const link = (target: string, name: string) =>
+    fs.symlinkSync(target, path.join(store.baseDir(), name), 'junction')
+  for (const name of ['index.md', 'meeting.md']) fs.writeFileSync(path.join(notes, name), 'Моё')
+  link(linked, 'диск')
+  link(notes, 'заметки')
+
+  const folder = store.meetingDir(store.add(aMeeting({ project: 'Диск' })))
+  store.add(aMeeting({ id: 'm2', project: 'Заметки' }))
+  store.renameMeeting('m1', 'Итоги')
+  await store.flush()
+  expect(read(linked, 'index.md')).toContain('Итоги')
+  fs.rmSync(folder, { recursive: true })
+  fs.symlinkSync(notes, folder, 'junction')
+  store.renameMeeting('m1', 'Планы')
+  await store.flush()
+  for (const project of ['Диск', 'Заметки']) await store.deleteProject(project)
+
+  expect(listTree(linked)).toEqual([])
+  expect(['index.md', 'meeting.md'].map((name) => read(notes, name))).toEqual(['Моё', 'Моё'])
+  expect(store.listProjects()).toEqual([])
+})
+
 test('a copy that fails halfway leaves nothing that could pass for the recording', async () => {
   const store = openTestStore()
   const folder = store.meetingDir(store.add(aMeeting()))

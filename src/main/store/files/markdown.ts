@@ -25,6 +25,11 @@ export interface ProjectIndexRow extends Pick<Meeting, 'id' | 'title' | 'date' |
   participants: string[]
 }
 
+const INDEX_INTRO = 'Индекс встреч проекта. Обновляется автоматически.'
+
+/** Whether a page was written by Kelo, as a meeting's or as a project's. */
+export const isOwnPage = (text: string) => /^---\nid: /.test(text) || text.includes(INDEX_INTRO)
+
 export function renderMeetingMd(meeting: Meeting): string {
   const { id, title, date, dateLabel, group, time, source, tags, summaryMd } = meeting
   const isDocument = meeting.kind === 'note'
@@ -70,7 +75,7 @@ export function renderProjectIndexMd(project: string, rows: readonly ProjectInde
   return [
     `# ${project}`,
     '',
-    'Индекс встреч проекта. Обновляется автоматически.',
+    INDEX_INTRO,
     '',
     '| Дата | Время | Встреча | Участники | Теги |',
     '|------|-------|---------|-----------|------|',
