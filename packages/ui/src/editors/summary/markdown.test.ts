@@ -53,6 +53,11 @@ test("a fence's label becomes no class of the page", () => {
   expect(writeMarkdown(doc)).toBe(markdown)
 })
 
+test('a heading that lines of code were pasted into stays one heading', () => {
+  const heading = schema.node('heading', { level: 2 }, schema.text('a\nb'))
+  expect(writeMarkdown(schema.node('doc', null, heading))).toBe('## a b')
+})
+
 test('text typed into any kind of block reads back as that text in that block', () => {
   const words = fc
     .string({

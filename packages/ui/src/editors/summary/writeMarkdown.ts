@@ -22,8 +22,11 @@ function visibleLines(blocks: readonly Node[]): (readonly Node[])[] {
 }
 
 function onOneLine(schema: Schema, blocks: readonly Node[]): Fragment {
+  // Pasted code has its line feeds within its text.
+  const flat = ({ textContent, marks }: Node) =>
+    schema.text(textContent.replaceAll('\n', ' '), marks)
   return Fragment.fromArray(
-    visibleLines(blocks).flatMap((line) => [schema.text(' '), ...line]),
+    visibleLines(blocks).flatMap((line) => [schema.text(' '), ...line.map(flat)]),
   ).cut(1)
 }
 
