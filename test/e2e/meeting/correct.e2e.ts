@@ -17,8 +17,18 @@ test('a meeting is split, corrected, filed and still so after a restart, then de
   await seedDocument(kelo, app, { title: 'Устав', text: 'Правила', project: 'Альфа' })
   await page.reload()
   await card(page, meeting.title).click()
-  const { button, tab, editor, menuItem, dialogButton, speakerNames, turns, typeAfter, alert } =
-    meetingScreen(page)
+  const {
+    button,
+    tab,
+    editor,
+    menuItem,
+    dialogButton,
+    speakerNames,
+    turns,
+    typeAfter,
+    alert,
+    leaveEditor,
+  } = meetingScreen(page)
   const meetingFiles = () =>
     fs
       .globSync('**/meeting.md', { cwd: kelo.meetingsDir })
@@ -48,6 +58,8 @@ test('a meeting is split, corrected, filed and still so after a restart, then de
     await expect(turns('Спикер 3')).toBeFocused()
     await expect(page.getByText('Транскрипт · 3 участника')).toBeVisible()
 
+    await editor('Транскрипт').focus()
+    await pressKeys(page, 'ControlOrMeta+a', 'ControlOrMeta+c')
     await button('Действия со спикером Спикер 2').click()
     await expectAccessible(menuItem('Объединить с…'))
     await menuItem('Объединить с…').click()
@@ -57,6 +69,20 @@ test('a meeting is split, corrected, filed and still so after a restart, then de
     await expect(turns('Спикер 3')).toHaveCount(2)
     await editor('Транскрипт').press('ControlOrMeta+z')
     await expect(speakerNames).toHaveCount(2)
+  })
+
+  await test.step('turns copied before a restart bring back no speaker who is gone', async () => {
+    const texts = async () => (await storedMeeting(app, meeting))?.segments.map(({ text }) => text)
+    const before = await texts()
+    await page.reload()
+    await openMeeting(page, app, meeting)
+    await editor('Транскрипт').focus()
+    await pressKeys(page, 'ControlOrMeta+End', 'ControlOrMeta+v')
+    await leaveEditor()
+    await expect.poll(async () => (await texts())?.join()).toMatch(/привет.*привет/i)
+    await editor('Транскрипт').press('ControlOrMeta+z')
+    await leaveEditor()
+    await expect.poll(texts).toEqual(before)
   })
 
   await test.step('it gets notes, a title, a tag and a project', async () => {

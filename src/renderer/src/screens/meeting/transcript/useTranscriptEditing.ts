@@ -7,6 +7,9 @@ import { createDrafts, useDraft } from '../drafts.ts'
 
 const drafts = createDrafts<Segment[]>()
 
+// Copied turns outlast a restart, after which the revisions in the editors' keys begin anew.
+const RUN_ID = crypto.randomUUID()
+
 // A split replaces the whole text, perhaps while another screen is shown. What was typed before it
 // stays behind under the old key.
 const draftKey = (meeting: Meeting) => `${meeting.id}:${isSplit(meeting) ? 'split' : 'whole'}`
@@ -41,7 +44,7 @@ export function useTranscriptEditing(meeting: Meeting) {
 
     editorProps: {
       segments: meeting.segments,
-      textId: draft.editorKey,
+      textId: `${RUN_ID}:${draft.editorKey}`,
       draft: draft.content,
       defaultSpeakerId: meeting.speakers[0]?.id ?? '',
       shouldCommitOnUnmount: isStillTheText,
