@@ -12,6 +12,7 @@ import { VerifyEmail } from './screens/verifyEmail/VerifyEmail.tsx'
 import { ImportProgressPill } from './shell/cards/ImportProgressPill.tsx'
 import { ModelDownloadPill } from './shell/cards/ModelDownloadPill.tsx'
 import { PdnConsentAlert } from './shell/cards/PdnConsentAlert.tsx'
+import { SignInWaitsCard } from './shell/cards/SignInWaitsCard.tsx'
 import { RecordingLifeline } from './shell/RecordingLifeline.tsx'
 import { Shell } from './shell/Shell.tsx'
 import { AppProvider } from './state/AppProvider.tsx'
@@ -30,6 +31,7 @@ export function App() {
         </Announcements>
         <ModelDownloadPill />
         <ImportProgressPill />
+        <SignInWaitsCard />
         <ModelBusyAlert />
         <MicAccessAlert />
         <ImportBusyAlert />

@@ -3,8 +3,10 @@ import { act, fireEvent, screen } from '@testing-library/react'
 import { expect, test } from 'vitest'
 import { renderWithApp } from '../../../../../test/support/page/startApp.tsx'
 import type { ImportJob } from '../../state/jobs/slots.ts'
+import { idleRecording } from '../../state/recordingState.ts'
 import { ImportProgressPill } from './ImportProgressPill.tsx'
 import { ModelDownloadPill } from './ModelDownloadPill.tsx'
+import { SignInWaitsCard } from './SignInWaitsCard.tsx'
 
 const card = () => screen.getByRole('group')
 const click = (name: string) => fireEvent.click(screen.getByRole('button', { name }))
@@ -81,4 +83,15 @@ test('the speech models come before the search model, and only their download is
   expect(card().textContent).toBe('Готовим умный поиск0%')
   expect(kelo.startModelDownload).not.toHaveBeenCalled()
   expect(events().filter(([name]) => name === 'model_downloaded')).toHaveLength(1)
+})
+
+test('a sign-in that is asked for during a recording says when it comes', async () => {
+  const recording = { ...idleRecording('Работа'), phase: 'recording' as const }
+  const { actions, store } = await renderWithApp(<SignInWaitsCard />, { state: { recording } })
+  const answer = () => screen.queryByText(/Вход откроется, когда вы остановите запись/)
+  expect(answer()).toBeNull()
+  act(() => actions.requestSignIn())
+  expect(answer()).not.toBeNull()
+  act(() => store.set({ recording: idleRecording('Работа') }))
+  expect(answer()).toBeNull()
 })
