@@ -33,6 +33,7 @@ function setUp(overrides: { ffmpegPath?: string } = {}) {
 test.each([
   ['two tracks', { system: GOOD, mic: GOOD }],
   ['an empty system track', { system: EMPTY, mic: GOOD }],
+  ['a track in parts', { mic: [GOOD.subarray(0, 999), GOOD.subarray(999)] }],
   ['a damaged system track', { system: DAMAGED, mic: GOOD }],
   ['a damaged microphone track', { system: GOOD, mic: DAMAGED }],
 ])('a recording with %s leaves one WAV and nothing else', async (_, buffers) => {

@@ -1,7 +1,7 @@
 import fs from 'node:fs'
 import path from 'node:path'
 import { RECORDING_HELD_MARK, type WavTracks, WORKER_CANCELLED_MSG } from '@kelo/shared-types'
-import type { StoppedTracks } from '../../shared/api/index.ts'
+import type { StopDetails } from '@kelo/validation'
 import { errorMessage } from '../../shared/errors.ts'
 import { PRIVATE_FILE_MODE, renameWithRetry } from '../util/atomicFile.ts'
 import { convertTracks } from './convertTracks.ts'
@@ -13,7 +13,13 @@ import {
   type StoppedRecordings,
   type StopRecord,
 } from './stoppedRecordings.ts'
-import type { UnsavedRecordings } from './unsavedRecordings.ts'
+import type { TrackBytes, UnsavedRecordings } from './unsavedRecordings.ts'
+
+export interface StoppedSound {
+  system?: TrackBytes
+  mic?: TrackBytes
+  details?: StopDetails
+}
 
 interface RecordingSessionDeps {
   stopped: StoppedRecordings
@@ -60,7 +66,7 @@ export class RecordingSession {
    * in memory, as notes do, and `onWrittenLate` is called once they are beside `wavPath`.
    */
   async persist(
-    { details, ...buffers }: StoppedTracks,
+    { details, ...buffers }: StoppedSound,
     onWrittenLate: (wavPath: string) => void = () => {},
   ): Promise<WavTracks> {
     const { stopped } = this.#deps

@@ -9,12 +9,12 @@ import { errorCode, errorMessage } from '../../shared/errors.ts'
 import { unsavedDocument } from '../../shared/meetings/unsavedDocument.ts'
 import { noteLine } from '../store/files/markdown.ts'
 import type { StoppedRecordings, StopRecord } from './stoppedRecordings.ts'
-import type { UnsavedRecordings } from './unsavedRecordings.ts'
+import type { TrackBytes, UnsavedRecordings } from './unsavedRecordings.ts'
 
 export interface RescuedFile {
   file: string
   /** Present while the file does not hold them. */
-  bytes?: Uint8Array
+  bytes?: TrackBytes
 }
 
 interface RescueDeps {

@@ -9,12 +9,15 @@ import {
   writeFileAtomic,
 } from '../util/atomicFile.ts'
 
+/** A long track comes in parts, which one buffer could not hold. */
+export type TrackBytes = Uint8Array | Uint8Array[]
+
 /** The last resort for audio that could not become a meeting. Nothing ever purges this folder. */
 export interface UnsavedRecordings {
   /** Moves a file there under its own name. If that fails, the file stays where it was. */
   move(file: string): Promise<void>
   /** For what exists in memory only. */
-  write(name: string, content: string | Uint8Array): Promise<void>
+  write(name: string, content: string | TrackBytes): Promise<void>
 }
 
 export function createUnsavedRecordings(userDataDir: string): UnsavedRecordings {

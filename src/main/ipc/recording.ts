@@ -6,7 +6,8 @@ import {
   stopDetailsSchema,
 } from '@kelo/validation'
 import { z } from 'zod'
-import type { StoppedTracks } from '../../shared/api/index.ts'
+import type { StoppedTracks, TrackPart } from '../../shared/api/index.ts'
+import type { StoppedSound } from '../audio/recordingSession.ts'
 import type { OpenPage } from '../shell/shell.ts'
 
 /** Bounds the memory that one request can make the main process hold. */
@@ -17,7 +18,7 @@ export interface RecordingReport extends RecordingStatus {
 }
 
 export interface RecordingStore {
-  persist(recording: StoppedTracks): Promise<WavTracks>
+  persist(recording: StoppedSound): Promise<WavTracks>
 }
 
 const track = z
@@ -32,14 +33,46 @@ const stoppedTracksSchema = z
     system: track.optional(),
     mic: track.optional(),
     details: stopDetailsSchema.optional(),
+    recordingId: z.string().optional(),
   })
   // Notes are worth keeping even when nothing was heard.
   .refine(({ system, mic, details }) => system?.byteLength || mic?.byteLength || details)
 
-export function parseStoppedTracks(payload: unknown): StoppedTracks {
+const trackPartSchema = z.object({
+  recordingId: z.string(),
+  source: z.enum(['system', 'mic']),
+  bytes: track,
+})
+
+function parseStoppedTracks(payload: unknown): StoppedTracks {
   const recording = stoppedTracksSchema.safeParse(payload)
   if (!recording.success) throw new Error('Kelo IPC: invalid persistRecording payload')
   return recording.data
+}
+
+/** Puts the tracks of long recordings together from the parts that came ahead. */
+export function createTrackParts() {
+  const parts = new Map<string, TrackPart[]>()
+
+  return {
+    keep(payload: unknown): void {
+      const { success, data } = trackPartSchema.safeParse(payload)
+      if (!success) throw new Error('Kelo IPC: invalid persistTrackPart payload')
+      parts.set(data.recordingId, [...(parts.get(data.recordingId) ?? []), data])
+    },
+
+    complete(payload: unknown): StoppedSound {
+      const { recordingId = '', ...recording } = parseStoppedTracks(payload)
+      const ahead = Map.groupBy(parts.get(recordingId) ?? [], ({ source }) => source)
+      parts.delete(recordingId)
+      const whole: StoppedSound = recording
+      for (const [source, earlier] of ahead) {
+        const last = recording[source]
+        whole[source] = [...earlier.map(({ bytes }) => bytes), ...(last ? [last] : [])]
+      }
+      return whole
+    },
+  }
 }
 
 /**

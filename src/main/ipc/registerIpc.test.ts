@@ -63,7 +63,7 @@ describe('the sender check', () => {
   ])('gives %j nothing when %j is trusted', async (origin, trustedOrigin) => {
     const { page, line, request, calls, warn } = setUp({ trustedOrigin }, origin)
 
-    expect(line.requestChannels()).toHaveLength(133)
+    expect(line.requestChannels()).toHaveLength(134)
     for (const channel of line.requestChannels()) {
       await expect(request(channel)).rejects.toThrow(
         `Kelo IPC: rejected ${channel} from untrusted sender`,
@@ -265,6 +265,7 @@ describe('a bad payload', () => {
     ['kelo:persistRecording', undefined, 'Kelo IPC: invalid persistRecording payload'],
     ['kelo:persistRecording', { mic: new Uint8Array() }, 'invalid persistRecording'],
     ['kelo:persistRecording', { mic: Uint8Array.of(1), system: null }, 'invalid persistRecording'],
+    ['kelo:persistTrackPart', { source: SECRET }, 'invalid persistTrackPart'],
   ])('on %s is refused without an echo (%#)', async (channel, payload, words) => {
     const { request, calls } = setUp()
     const outcome = await request(channel, payload).catch(String)
@@ -318,6 +319,22 @@ describe('a recording', () => {
     const [system, mic] = [new Uint8Array(), Uint8Array.of(1, 2)]
     await request('kelo:persistRecording', { system, mic: mic.buffer, path: '/etc' })
     expect(calls).toEqual([['persist', { system, mic }]])
+  })
+
+  test('is put together from the parts that came ahead, apart from another that stops too', async () => {
+    const { page, calls } = setUp()
+    const { persistTrackPart, persistRecording } = page.keloCapture
+    const [first, second, last] = [Uint8Array.of(1), Uint8Array.of(2), Uint8Array.of(3)]
+    for (const bytes of [first, second]) {
+      await persistTrackPart({ recordingId: 'long', source: 'mic', bytes })
+    }
+    await persistRecording({ recordingId: 'short', mic: last })
+    await persistRecording({ recordingId: 'long', system: first, mic: last })
+
+    expect(calls).toEqual([
+      ['persist', { mic: last }],
+      ['persist', { system: first, mic: [first, second, last] }],
+    ])
   })
 
   test.each([

@@ -18,7 +18,7 @@ import { calendarHandlers } from './calendar.ts'
 import { type DesktopDeps, desktopHandlers } from './desktop.ts'
 import type { RequestHandlers } from './handlers.ts'
 import {
-  parseStoppedTracks,
+  createTrackParts,
   type RecordingReport,
   type RecordingStore,
   readRecordingStatus,
@@ -46,6 +46,7 @@ export interface IpcDeps extends DesktopDeps {
 }
 
 const PERSIST_CHANNEL = CHANNEL_TABLE.keloCapture.persistRecording.request
+const PART_CHANNEL = CHANNEL_TABLE.keloCapture.persistTrackPart.request
 const STATUS_CHANNEL = CHANNEL_TABLE.keloCapture.reportRecordingStatus.message
 
 /**
@@ -65,7 +66,11 @@ export function registerIpc(deps: IpcDeps): void {
   }
 
   for (const [channel, handler] of Object.entries(requestHandlers(deps))) handle(channel, handler)
-  if (session) handle(PERSIST_CHANNEL, (payload) => session.persist(parseStoppedTracks(payload)))
+  if (session) {
+    const parts = createTrackParts()
+    handle(PART_CHANNEL, parts.keep)
+    handle(PERSIST_CHANNEL, (payload) => session.persist(parts.complete(payload)))
+  }
 
   requests.listen(STATUS_CHANNEL, (sender, payload, page) => {
     if (!isTrustedSender(sender, trustedOrigin))
@@ -76,7 +81,9 @@ export function registerIpc(deps: IpcDeps): void {
 }
 
 /** The return type is what makes a channel without a handler fail to compile. */
-function requestHandlers(deps: IpcDeps): Omit<RequestHandlers, typeof PERSIST_CHANNEL> {
+function requestHandlers(
+  deps: IpcDeps,
+): Omit<RequestHandlers, typeof PERSIST_CHANNEL | typeof PART_CHANNEL> {
   const { api, push = () => {} } = deps
   return {
     ...sessionHandlers(api),

@@ -90,7 +90,7 @@ export async function replaceFile(
 
 export function writeFileAtomic(
   target: string,
-  data: string | Uint8Array,
+  data: string | Uint8Array | Uint8Array[],
   options: { mode?: number } = {},
 ): Promise<void> {
   return replaceFile(target, (tempPath) =>

@@ -58,11 +58,22 @@ export interface StoredMeeting extends Meeting {
 /** What the page hands over at a stop. */
 export interface StoppedTracks extends RecordingBuffers {
   details?: StopDetails
+  /** Only if parts of its tracks have been sent ahead under this id. */
+  recordingId?: string
+}
+
+/** No message can hold a whole day's track, so all but its end goes ahead in parts. */
+export interface TrackPart {
+  recordingId: string
+  source: 'system' | 'mic'
+  bytes: Uint8Array
 }
 
 export interface CaptureBridge extends AgentStreamPushes {
   /** "darwin", "win32" or "linux". */
   platform: string
+  /** In the order of the sound, and before the rest of the recording. */
+  persistTrackPart(part: TrackPart): Promise<void>
   /** Mixes the recorded tracks into one temporary WAV file. */
   persistRecording(recording: StoppedTracks): Promise<WavTracks>
   reportRecordingStatus(status: RecordingStatus): void

@@ -63,6 +63,7 @@ export const CHANNEL_TABLE = {
     onSessionEnding: { push: 'kelo:sessionEnding' },
   },
   keloCapture: {
+    persistTrackPart: { request: 'kelo:persistTrackPart', pack: asIs },
     persistRecording: { request: 'kelo:persistRecording', pack: asIs },
     reportRecordingStatus: { message: 'kelo:recordingStatusChanged' },
     onModelProgress: { push: 'kelo:modelProgress' },

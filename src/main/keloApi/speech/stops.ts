@@ -14,12 +14,12 @@ import {
 } from '@kelo/shared-types'
 import { ingestNotes, type SaveRecordingAudioOnlyRequest } from '@kelo/validation'
 import type { RealMeetingStore } from '../../../services/meetingFolder/realMeetingStore.ts'
-import type { RescuedRecording, StoppedTracks, StoredMeeting } from '../../../shared/api/index.ts'
+import type { RescuedRecording, StoredMeeting } from '../../../shared/api/index.ts'
 import { errorCode, errorMessage } from '../../../shared/errors.ts'
 import { projectOf } from '../../../shared/meetings/projects.ts'
 import { buildAudioOnlyMeeting } from '../../asr/newMeeting.ts'
 import { wavDurationSec } from '../../asr/wav.ts'
-import type { RecordingSession } from '../../audio/recordingSession.ts'
+import type { RecordingSession, StoppedSound } from '../../audio/recordingSession.ts'
 import type { Rescue } from '../../audio/rescue.ts'
 import {
   newStopRecord,
@@ -170,7 +170,7 @@ export function createStops(deps: StopsDeps) {
   }
 
   return {
-    async persist({ details, ...tracks }: StoppedTracks): Promise<WavTracks> {
+    async persist({ details, ...tracks }: StoppedSound): Promise<WavTracks> {
       const project = details?.project && store.currentProject(details.project)
       const wav = await session.persist(
         { ...tracks, details: details && { ...details, project } },

@@ -105,6 +105,23 @@ test('a microphone that was unplugged keeps what it recorded', async () => {
   expect(persisted()).toEqual([[10, 20]])
 })
 
+test('a track of many hours arrives whole, in parts that a message can hold', async () => {
+  const { capture, system } = setUp()
+  const arrived: number[] = []
+  const isSystem = { source: 'system', recordingId: expect.any(String) }
+  vi.spyOn(pageObjects.keloCapture, 'persistTrackPart').mockImplementation(async (part) => {
+    expect(part).toMatchObject(isSystem)
+    arrived.push(part.bytes.length)
+  })
+  const persist = vi.spyOn(pageObjects.keloCapture, 'persistRecording')
+  system.bytes = 2 ** 27 + 5
+  await capture.start()
+  await capture.stop()
+
+  expect(arrived).toEqual([2 ** 26, 2 ** 26])
+  expect(persist.mock.lastCall?.[0]).toMatchObject({ system: { length: 5 }, mic: { length: 20 } })
+})
+
 test('a stop without any audio fails, and sends nothing', async () => {
   const { capture, system, mic, persisted } = setUp()
   system.bytes = mic.bytes = 0

@@ -5,6 +5,7 @@ import { errorMessage } from '../../../shared/errors.ts'
 import { logFailure } from '../lib/errors/logFailure.ts'
 import { createCaptureTime } from './captureTime.ts'
 import { DOWNLOADED_MARK, downloadRecording } from './downloadRecording.ts'
+import { handOver } from './handOver.ts'
 import { followTime } from './recordingClock.ts'
 import { acquireSystemAudio, type SystemAudioCheck, stopTracks } from './systemAudio.ts'
 import { recordStream, type TrackRecorder } from './trackRecorder.ts'
@@ -43,9 +44,9 @@ function recordMeetingSound(stream: MediaStream): TrackRecorder | undefined {
 }
 
 /** A track that failed or stayed empty, as a silent loopback does, must not cost the other one. */
-async function audioOf(recorder?: TrackRecorder): Promise<Uint8Array | undefined> {
-  const bytes = await recorder?.stop().catch(logFailure('stopping a track'))
-  return bytes && bytes.length > 0 ? bytes : undefined
+async function audioOf(recorder?: TrackRecorder): Promise<Blob | undefined> {
+  const track = await recorder?.stop().catch(logFailure('stopping a track'))
+  return track?.size ? track : undefined
 }
 
 /** Records the meeting sound and the microphone as two tracks, in memory until the stop. */
@@ -87,7 +88,7 @@ export function createRendererCapture() {
       }
       const startsSec = { system: taken.system?.startSec(), mic: taken.mic?.startSec() }
       const recording = { system, mic, details: details && { ...details, startsSec } }
-      return bridge.persistRecording(recording).catch((error) => {
+      return handOver(bridge, recording).catch((error) => {
         if (errorMessage(error) !== HOST_GONE) throw error
         downloadRecording(recording)
         throw new Error(HOST_GONE + DOWNLOADED_MARK)

@@ -1,8 +1,8 @@
-import type { StoppedTracks } from '../../../shared/api/index.ts'
 import { noteExportLine } from '../../../shared/meetings/noteLine.ts'
 import { unsavedDocument } from '../../../shared/meetings/unsavedDocument.ts'
 import { i18n } from '../i18n/i18n.ts'
 import { noteTypeWord } from '../lib/meetings/noteTypeWord.ts'
+import type { RecordedTracks } from './handOver.ts'
 
 /** Ends the message of a stop whose recording the browser has downloaded. */
 export const DOWNLOADED_MARK = ' [recording_downloaded]'
@@ -13,13 +13,12 @@ function download(content: BlobPart, type: string, name: string): void {
 }
 
 /** Hands over a recording that no main process can take. Kelo can import each of the files. */
-export function downloadRecording({ system, mic, details }: StoppedTracks): void {
+export function downloadRecording({ system, mic, details }: RecordedTracks): void {
   const { title = i18n.t('recording:titlePlaceholder'), notes = [], startedAtMs } = details ?? {}
   const tracks = { system, mic }
   for (const source of ['system', 'mic'] as const) {
     const track = tracks[source]
-    // The bytes come from a Blob, so their buffer is no shared one.
-    if (track) download(track as BlobPart, 'audio/webm', `${title} - ${source}.webm`)
+    if (track) download(track, 'audio/webm', `${title} - ${source}.webm`)
   }
   if (notes.length === 0) return
   const startMs = startedAtMs ?? Date.now()

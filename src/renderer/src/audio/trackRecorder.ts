@@ -17,7 +17,7 @@ export interface TrackRecorder {
   pause(): void
   resume(): void
   /** The whole track, which is empty when the source never delivered anything. */
-  stop(): Promise<Uint8Array>
+  stop(): Promise<Blob>
   cancel(): void
 }
 
@@ -89,7 +89,7 @@ export function recordStream(source: MediaStream): TrackRecorder {
       try {
         // A recorder whose device was unplugged has stopped by itself, and keeps what it got.
         if (recorder.state !== 'inactive') await flush()
-        return new Uint8Array(await new Blob(chunks).arrayBuffer())
+        return new Blob(chunks)
       } finally {
         stopTracks(source)
       }
