@@ -103,6 +103,20 @@ test('a meeting whose move is refused keeps its folder under the new project', a
   expect(read(`${folderIn('b')}/чужое.txt`)).toBe('своё')
 })
 
+test('a refused move that a later one has replaced leaves no empty folder', async () => {
+  const { store } = await setUp()
+  store.createProject('B')
+  await store.flush()
+
+  refuseNextRename('EBUSY')
+  store.setProject('m1', 'B')
+  store.setProject('m1', 'C')
+  await store.flush()
+  const files = listTree(store.baseDir())
+  expect(files.filter((file) => file.startsWith('b/'))).toEqual(['b/index.md'])
+  expect(audioFiles(store)).toEqual([`${folderIn('c')}/audio.wav`])
+})
+
 test('a move to another device copies the folder and then removes the source', async () => {
   const { store, inBase, put, read } = await setUp()
   put(`${folderIn('a')}/вложения/схема.txt`)

@@ -36,6 +36,7 @@ export function createMoves({ db, layout, writes, audio, projectFolders }: Store
         // By the next start there may be room again, or nobody has the recording open.
         if (!db.folders.hasLaterMove(move)) return
         db.folders.abandonMove(move)
+        projectFolders.leave(path.join(layout.baseDir(), move.folder))
       }
     }
   }
