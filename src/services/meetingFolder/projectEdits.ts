@@ -2,6 +2,7 @@ import { projectNameExists } from '../../main/store/files/paths.ts'
 import { createListeners } from '../../shared/listeners.ts'
 import { DEFAULT_PROJECT_NAME } from '../../shared/meetings/projects.ts'
 import type { Deletion } from './deletion.ts'
+import { withoutPaths } from './disk.ts'
 import type { Moves } from './moves.ts'
 import type { StoreParts } from './storeParts.ts'
 
@@ -23,7 +24,7 @@ export function projectEdits(
   /** The index lists the catch-all project only while it is in use. */
   const allProjects = () => [DEFAULT_PROJECT_NAME, ...db.listProjects()]
 
-  function vacateFolder(project: string, failure: string, after?: Promise<void>): Promise<void> {
+  function vacateFolder(project: string, after?: Promise<void>): Promise<void> {
     const folder = layout.projectDir(project)
     const vacate = async () => {
       await after
@@ -32,7 +33,11 @@ export function projectEdits(
       if (entry !== undefined) db.dueWrites.strikeProject(entry)
     }
     // The project is gone from the index either way.
-    return writes.projectQueue.run(folder, vacate).catch((error) => console.error(failure, error))
+    return writes.projectQueue
+      .run(folder, vacate)
+      .catch((error) =>
+        console.error("Kelo store: failed to remove a project's folder", withoutPaths(error)),
+      )
   }
 
   /** Where what was begun in this project belongs, if only another page knows what became of it. */
@@ -52,9 +57,8 @@ export function projectEdits(
     /** Finishes what earlier runs left undone. Call it once their moves and removals are queued. */
     settleInterruptedIndexWrites(): void {
       for (const { project, task } of db.dueWrites.projects()) {
-        const failure = `Kelo store: failed to remove project folder "${project}"`
         if (task === 'write') void writes.enqueueIndexWrite(project)
-        else void vacateFolder(project, failure, writes.meetingQueue.idle())
+        else void vacateFolder(project, writes.meetingQueue.idle())
       }
     },
 
@@ -81,7 +85,7 @@ export function projectEdits(
       await writes.enqueueIndexWrite(newName)
       // A meeting that has just left the project still has an index write of it to queue.
       await writes.meetingQueue.idle()
-      await vacateFolder(oldName, `Kelo store: failed to remove old project folder "${oldName}"`)
+      await vacateFolder(oldName)
       return db.listProjects()
     },
 
@@ -103,7 +107,7 @@ export function projectEdits(
         db.dueWrites.addProject(name, 'vacate')
       })
       projectGone.emit(name, DEFAULT_PROJECT_NAME)
-      await vacateFolder(name, `Kelo store: failed to remove project folder "${name}"`)
+      await vacateFolder(name)
       return db.listProjects()
     },
   }

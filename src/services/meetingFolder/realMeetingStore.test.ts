@@ -151,6 +151,18 @@ test('the next start removes a folder that its deletion left, and no log names i
   expect(fs.existsSync(folder)).toBe(false)
 })
 
+test('no log names a project whose folder cannot be removed', async () => {
+  const store = openTestStore()
+  store.createProject('Тайна')
+  await store.flush()
+  const logged = vi.spyOn(console, 'error')
+  vi.spyOn(fs.promises, 'rm').mockImplementationOnce((page) => fs.promises.rmdir(page))
+
+  await store.deleteProject('Тайна')
+  expect(inspect(logged.mock.calls)).toContain('ENOTDIR')
+  expect(inspect(logged.mock.calls)).not.toMatch(/тайна/i)
+})
+
 test('a new meetings folder is used from then on, and nothing is moved into it', async () => {
   const store = openTestStore()
   store.add(aMeeting())
