@@ -26,7 +26,23 @@ const MAX_CELLS = 5000
 
 /** Makes a Markdown parser lose no text of a table, and spread a short one over no flood of cells. */
 export function guardTables(parser: MarkdownIt): void {
-  const [parseTable] = parser.block.ruler.getRules('')
+  const { ruler } = parser.block
+  const [parseTable] = ruler.getRules('')
+
+  /** As the parser sees it, a table goes on until something else begins. */
+  function endOfTable(state: StateBlock, start: number, end: number): number {
+    const beginnings = ruler.getRules('blockquote')
+    let line = start + 2
+    while (
+      line < end &&
+      !state.isEmpty(line) &&
+      (state.sCount[line] ?? 0) >= state.blkIndent &&
+      !beginnings.some((begins) => begins(state, line, end, true))
+    ) {
+      line += 1
+    }
+    return line
+  }
 
   /**
    * The parser fills up short rows, which can spread a short text over hundreds of thousands of
@@ -36,10 +52,8 @@ export function guardTables(parser: MarkdownIt): void {
     if (!parseTable?.(state, start, end, true)) return false
     if (silent) return true
 
-    const rows: string[][] = []
-    for (let line = start; line < end && !state.isEmpty(line); line += 1) {
-      rows.push(cellsOf(state.getLines(line, line + 1, 0, false)))
-    }
+    const lines = state.getLines(start, endOfTable(state, start, end), 0, false).split('\n')
+    const rows = lines.map(cellsOf)
     const cells = Number(state.env.cells ?? 0) + rows.length * (rows[0]?.length ?? 0)
     if (cells <= MAX_CELLS) {
       state.env.cells = cells
@@ -57,6 +71,6 @@ export function guardTables(parser: MarkdownIt): void {
     return true
   }
 
-  parser.block.ruler.at('table', readTable, { alt: ['paragraph', 'reference'] })
+  ruler.at('table', readTable, { alt: ['paragraph', 'reference'] })
   parser.core.ruler.before('inline', 'surplusCells', keepSurplusCells)
 }

@@ -28,12 +28,13 @@ test.each([
 
 test('a table that would be nearly all empty cells becomes lines, and loses no text', () => {
   const columns = Array.from({ length: 200 }, (_, n) => `c${n}`).join('|')
-  const markdown = `|${columns}|\n|${'-|'.repeat(200)}\n${'|**x**|y|\n'.repeat(300)}`
+  const markdown = `|${columns}|\n|${'-|'.repeat(200)}\n${'|**x**|y|\n'.repeat(300)}## Итог`
   const doc = readMarkdown(schema, markdown)
   doc.check()
-  expect(doc.childCount).toBe(301)
+  expect(doc.childCount).toBe(302)
   expect(doc.child(0).textContent).toBe(columns.replaceAll('|', ' | '))
   expect(doc.child(300).textContent).toBe('x | y')
+  expect(doc.child(301).type.name).toBe('heading')
 })
 
 test('many short tables cannot flood the page either', () => {
