@@ -38,5 +38,12 @@ test('a deletion is erased at once, edits now and then, and a failure is tried a
   stop()
   end(1)
   expect(vi.getTimerCount()).toBe(0)
+
+  end(0)
+  store.add(aMeeting())
+  store.renameMeeting('m1', 'Перед выходом')
+  const next = startEraser({ store, workers })
+  expect(runsAfter(3)).toBe(6)
+  next.stop()
   vi.useRealTimers()
 })

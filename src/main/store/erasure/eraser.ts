@@ -15,7 +15,8 @@ interface EraserDeps {
 export function startEraser({ store, workers }: EraserDeps) {
   let timer: NodeJS.Timeout | undefined
   let worker: WorkerProcess | undefined
-  let lastRun = performance.now()
+  // The first run does not wait, or edits would stay for good where Kelo is never open for long.
+  let lastRun = Number.NEGATIVE_INFINITY
   let isStopped = false
 
   function arm(gapMs: number) {
