@@ -100,6 +100,7 @@ test('a file that cannot be imported gets an error card, and is left as it was',
   const refused = [
     [writeVideo(kelo.scratch('mute.mp4')), 'В файле нет звуковой дорожки'],
     [write(kelo.scratch('damaged.mp3'), 'no sound in here'), 'Не удалось импортировать файл: '],
+    [write(kelo.scratch('cut.ogg'), 'OggS'), 'Не удалось импортировать файл: '],
     [write(kelo.scratch('huge.md'), 'a'.repeat(3 * 2 ** 20)), 'слишком большой'],
     [write(kelo.scratch('legacy.txt'), Uint8Array.of(0xcf, 0xeb, 0xe0, 0xed)), 'не в кодировке'],
   ] as const

@@ -15,7 +15,7 @@ import type { ConfirmImportOpts, MediaPreflight } from './preflight.ts'
 const FILE_FAILURES = [
   [/В файле нет звуковой дорожки/, 'noAudioTrack'],
   [/^ENOENT/, 'fileMissing'],
-  [/^ffmpeg exited.*Invalid (data|argument)|regular file$/s, 'fileUnreadable'],
+  [/^ffmpeg exited.*(Invalid (data|argument)|End of file)|regular file$/s, 'fileUnreadable'],
 ] as const
 
 interface MediaImportDeps extends ModuleDeps {
