@@ -77,6 +77,9 @@ test('in a narrow window nothing covers what the user opens', async ({ kelo, pag
   await page.getByRole('button', { name: 'Что нового?' }).click()
   await app.host.push('kelo:openMeeting', meeting.id)
   await expect(page.getByRole('dialog')).toBeHidden()
+  await accountButton(page).click()
+  await app.host.push('kelo:openMeeting', meeting.id)
+  await expect(accountButton(page)).toHaveAttribute('aria-expanded', 'false')
 
   await openAgent()
   fs.writeFileSync(kelo.scratch('Повестка.md'), 'Текст')

@@ -29,6 +29,7 @@ export const inView =
   (state: State): Partial<StoredState> => ({
     ...change,
     ...uncovered(state),
+    accountOpen: false,
     settingsOpen: false,
     addingCalendar: false,
     whatsNewOpen: false,
