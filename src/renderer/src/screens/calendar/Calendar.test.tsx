@@ -90,6 +90,20 @@ test('the minute tick moves the time, and neither lays out, reads nor scrolls', 
   expect(grid().scrollTop).toBe(7)
 })
 
+test('an event without a title has a name on the grid and where it is linked', async () => {
+  const isAllDay = true
+  vi.mocked(calendar.listEvents).mockResolvedValue(
+    answer({ ...EVENT, title: '' }, { ...EVENT, eventId: 'e2', title: '', isAllDay }),
+  )
+  await open()
+  expect(blocks()).toEqual(['09:00 - 10:00, Событие календаря, Работа'])
+  expect(document.querySelector('.cal-bar')?.textContent).toBe('Событие календаря')
+
+  await press(/^09:00/)
+  await press('Привязать запись или документ')
+  expect(screen.getByRole('heading', { name: 'Привязать к «Событие календаря»' })).toBeDefined()
+})
+
 test('an open week is read again every five minutes, and when the window gets the focus', async () => {
   await open()
   vi.mocked(calendar.listEvents).mockResolvedValue(answer(EVENT, { ...EVENT, eventId: 'new' }))

@@ -17,7 +17,7 @@ interface AllDayStripProps {
 }
 
 export function AllDayStrip({ layout, columns, connectionById, onSelect }: AllDayStripProps) {
-  const { t, i18n } = useTranslation('calendar')
+  const { t, i18n } = useTranslation(['calendar', 'meetingDetail'])
   const { bars, hiddenCount: count } = layout
   const barRows = Math.max(1, ...bars.map(({ row }) => row + 1))
   const rows = barRows + (count > 0 ? 1 : 0)
@@ -33,6 +33,7 @@ export function AllDayStrip({ layout, columns, connectionById, onSelect }: AllDa
       ))}
       {bars.map(({ event, startCol, endCol, row }) => {
         const item = { kind: 'event', event } as const
+        const title = event.title || t('meetingDetail:calendarLink.untitledEvent')
         const calendar = connectionById.get(event.connectionId)?.name
         return (
           <button
@@ -44,13 +45,13 @@ export function AllDayStrip({ layout, columns, connectionById, onSelect }: AllDa
               gridRow: row + 1,
               ...calendarColors(event.connectionId),
             }}
-            aria-label={[t('allDay'), event.title, calendar].filter(Boolean).join(', ')}
+            aria-label={[t('allDay'), title, calendar].filter(Boolean).join(', ')}
             aria-description={formatAllDayDates(event, formatLocale(i18n.language))}
             aria-haspopup="dialog"
-            {...tipIfClipped(event.title)}
+            {...tipIfClipped(title)}
             onClick={({ currentTarget }) => onSelect(item, currentTarget)}
           >
-            {event.title}
+            {title}
           </button>
         )
       })}

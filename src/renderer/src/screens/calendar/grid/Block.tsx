@@ -77,8 +77,9 @@ interface EventBlockProps extends BlockProps {
 }
 
 export function EventBlock({ event, connection, ...block }: EventBlockProps) {
-  const { t } = useTranslation('calendar')
-  const { title, glyphs = [] } = event
+  const { t } = useTranslation(['calendar', 'meetingDetail'])
+  const { glyphs = [] } = event
+  const title = event.title || t('meetingDetail:calendarLink.untitledEvent')
   const height = blockHeight(block.seg)
   const location = height >= TALL_PX && event.location
   const contents = glyphs.map((glyph) => t(`linked.glyph.${glyph}`))
