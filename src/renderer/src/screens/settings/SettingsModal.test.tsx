@@ -1,9 +1,11 @@
 import { fireEvent, screen } from '@testing-library/react'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { anAccount } from '../../../../../test/support/builders.ts'
 import { alertText, button, press } from '../../../../../test/support/page/controls.ts'
+import { pageObjects } from '../../../../../test/support/page/fakePage.ts'
 import { lateAnswers } from '../../../../../test/support/page/lateAnswers.ts'
 import { renderWithApp, settle } from '../../../../../test/support/page/startApp.tsx'
+import type { KeloApi } from '../../../../shared/api/index.ts'
 import type { SettingsSection } from '../../state/appState.ts'
 import { SettingsModal } from './SettingsModal.tsx'
 
@@ -35,6 +37,16 @@ test.each([
   await press('Сохранить пароль')
   expect(alertText()).toContain(text)
   expect(kelo.changePassword).not.toHaveBeenCalled()
+})
+
+test('an account that could not be read at the start is asked for again', async () => {
+  vi.spyOn(pageObjects.keloAccount, 'hasSession').mockResolvedValue(true)
+  const getAuth = vi.fn<KeloApi['getAuth']>(async () => anAccount()).mockResolvedValueOnce(null)
+  await renderWithApp(<SettingsModal />, {
+    api: { getAuth, refreshMe: async () => anAccount() },
+    state: { settingsOpen: true, settingsSection: 'account', guestMode: false },
+  })
+  expect(button('Сменить пароль')).toBeTruthy()
 })
 
 test('a double click does not answer the question about deleting the account', async () => {

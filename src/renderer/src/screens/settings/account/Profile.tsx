@@ -33,8 +33,14 @@ export function Profile({ account }: { account: MeResponse }) {
 /** For a guest, and for a start that could not reach the service. */
 export function NoProfile() {
   const t = useTexts()
-  const { requestSignIn } = useAppActions()
+  const { requestSignIn, retryAuthRestore } = useAppActions()
   const offline = useAppState((state) => state.offlineSignedIn)
+
+  // The service may have come back since it was last asked.
+  useEffect(() => {
+    if (offline) void retryAuthRestore()
+  }, [offline, retryAuthRestore])
+
   if (offline) return <Row title={t('guest.title')} sub={t('offline.sub')} />
 
   return (
