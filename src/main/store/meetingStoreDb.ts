@@ -50,23 +50,31 @@ function assemble(db: Connection, { now = Date.now, embedder }: MeetingStoreDbOp
     .prepare<[], 'deletion' | 'edit'>('SELECT scope FROM due_erasures ORDER BY scope')
     .pluck()
 
+  const projects = projectOperations(tables, now)
+  const tasks = taskOperations(tables)
+
+  /** The page shows no library when this fails. */
+  function readForLibrary<T>(read: () => T): T {
+    try {
+      return read()
+    } catch (error) {
+      const failure = nameDamage(db, error)
+      // Whatever can still be saved from the file must stay as it is.
+      if (failure instanceof ArchiveUnreadableError) db.pragma('query_only = ON')
+      throw failure
+    }
+  }
+
   return {
     ...tables.meetings,
-    list(project?: string) {
-      try {
-        return tables.meetings.list(project)
-      } catch (error) {
-        const failure = nameDamage(db, error)
-        // Whatever can still be saved from the file must stay as it is.
-        if (failure instanceof ArchiveUnreadableError) db.pragma('query_only = ON')
-        throw failure
-      }
-    },
     ...meetingOperations(tables),
     ...transcriptOperations(tables),
     ...annotationOperations(tables),
-    ...projectOperations(tables, now),
-    ...taskOperations(tables),
+    ...projects,
+    ...tasks,
+    list: (project?: string) => readForLibrary(() => tables.meetings.list(project)),
+    listProjects: () => readForLibrary(projects.listProjects),
+    listTasks: () => readForLibrary(tasks.listTasks),
     ...conversationOperations(db, now),
     folders: tables.folders,
     dueWrites: tables.dueWrites,

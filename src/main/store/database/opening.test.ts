@@ -166,18 +166,19 @@ test('works without sqlite-vec, and later drops the vectors that went stale mean
   expect(rows(third.rawDb(), 'SELECT meeting_id FROM search_vec')).toEqual([])
 })
 
-test('writes nothing more into an archive whose damage only its list comes upon', () => {
+test('writes nothing more into an archive whose damage only its lists come upon', () => {
   const dbDir = tempDir()
   const first = openTestDb({ dbDir })
   for (let n = 0; n < 40; n += 1) {
     const decisions = n === 30 ? [{ id: 'd1', text: '.'.repeat(30_000) }] : []
     first.add(aMeeting({ id: `m${n}`, summaryMd: `<${n}>${' '.repeat(900)}`, decisions }))
   }
+  first.createProject('<project>')
   first.close()
   const file = path.join(dbDir, 'index.db')
   const sound = fs.readFileSync(file)
-  function damagePageOf(text: string): void {
-    const page = Math.floor(sound.indexOf(text) / 4096)
+  function damagePageOf(text: string, at = sound.indexOf(text)): void {
+    const page = Math.floor(at / 4096)
     fs.writeFileSync(file, Buffer.from(sound).fill('x', page * 4096, (page + 1) * 4096))
   }
 
@@ -188,4 +189,11 @@ test('writes nothing more into an archive whose damage only its list comes upon'
   const store = openTestDb({ dbDir })
   expect(() => store.list()).toThrow(`${file} is damaged`)
   expect(() => store.add(aMeeting({ id: 'new' }))).toThrow('readonly')
+  store.close()
+
+  // The index of the names comes after their table.
+  damagePageOf('<project>', sound.lastIndexOf('<project>'))
+  const other = openTestDb({ dbDir })
+  expect(() => other.listProjects()).toThrow(`${file} is damaged`)
+  expect(() => other.createProject('new')).toThrow('readonly')
 })
