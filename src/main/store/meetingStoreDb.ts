@@ -1,6 +1,7 @@
 import {
   ArchiveUnreadableError,
   bringUpToDate,
+  closeUntouched,
   connect,
   loadVectorExtension,
   nameDamage,
@@ -35,8 +36,10 @@ export function openMeetingStoreDb(options: MeetingStoreDbOptions): MeetingStore
   try {
     return assemble(db, options)
   } catch (error) {
-    db.close()
-    throw nameDamage(db, error)
+    const failure = nameDamage(db, error)
+    if (failure instanceof ArchiveUnreadableError) closeUntouched(db)
+    else db.close()
+    throw failure
   }
 }
 

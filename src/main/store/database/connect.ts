@@ -74,6 +74,17 @@ export function connect(dbDir: string): Connection {
   return db
 }
 
+/** Closes the file as it is. The last connection would first write the latest commits into it. */
+export function closeUntouched(db: Connection): void {
+  const last = new Database(db.name, { readonly: true })
+  try {
+    last.pragma('schema_version')
+  } finally {
+    db.close()
+    last.close()
+  }
+}
+
 /** Whether the vector table can be used. Everything else works without it. */
 export function loadVectorExtension(db: Connection): boolean {
   try {

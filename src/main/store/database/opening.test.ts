@@ -197,3 +197,25 @@ test('writes nothing more into an archive whose damage only its lists come upon'
   expect(() => other.listProjects()).toThrow(`${file} is damaged`)
   expect(() => other.createProject('new')).toThrow('readonly')
 })
+
+test('leaves a damaged archive as it is, with the commits that wait beside it', () => {
+  const first = openTestDb()
+  first.rawDb().pragma('wal_checkpoint(TRUNCATE)')
+  first.add(aMeeting())
+  const dbDir = tempDir()
+  const files = ['index.db', 'index.db-wal'].map((name) => {
+    const copy = path.join(dbDir, name)
+    fs.copyFileSync(path.join(path.dirname(first.rawDb().name), name), copy)
+    return copy
+  })
+  const [file = ''] = files
+  // Only a look at the row itself finds this.
+  const bytes = fs.readFileSync(file)
+  const row = bytes.indexOf('schema_version')
+  fs.writeFileSync(file, bytes.fill(0xff, row - 4, row))
+
+  const contents = () => files.map((name) => fs.readFileSync(name, 'latin1'))
+  const before = contents()
+  expect(() => openTestDb({ dbDir })).toThrow(`${file} is damaged`)
+  expect(contents()).toEqual(before)
+})
