@@ -46,8 +46,11 @@ export interface AgentStreamPushes {
 export interface RescuedRecording {
   title?: string
   hasNotes: boolean
-  /** "noAudio": only the notes are there. "savedInPart": it did become a meeting, without its end. */
-  outcome?: 'noAudio' | 'savedInPart'
+  /**
+   * "noAudio": only the notes are there. The others did become meetings, "savedInPart" without its
+   * end, and "notTranscribed" without the words that were asked for.
+   */
+  outcome?: 'noAudio' | 'savedInPart' | 'notTranscribed'
 }
 
 export interface StoredMeeting extends Meeting {

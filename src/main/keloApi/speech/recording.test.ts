@@ -209,11 +209,13 @@ describe('a stop whose page never asks for its meeting', () => {
     cutOff((await handOver(first)).path)
     await first.kelo.close()
 
+    const onRecordingRescued = vi.fn()
     for (let start = 1; start <= 2; start += 1) {
-      const { api, kelo } = installation.launch()
+      const { api, kelo } = installation.launch({ deps: { onRecordingRescued } })
       await expect.poll(api.listMeetings).toMatchObject([{ ...stored, transcriptStatus: 'error' }])
       await kelo.close()
     }
+    expect(onRecordingRescued.mock.calls).toMatchObject([[{ outcome: 'notTranscribed' }]])
     expect([installation.tempFiles(), installation.unsavedFiles()]).toEqual([[], []])
   })
 

@@ -140,6 +140,7 @@ export function createStops(deps: StopsDeps) {
     const meeting = session.resume(wavPath, record).then(async ({ isPart }) => {
       const stored = await complete(stopOf(wavPath, record))
       if (isPart) tell('savedInPart')
+      else if (stored.transcriptStatus === 'error') tell('notTranscribed')
       return stored
     })
     settled.set(wavPath, meeting)

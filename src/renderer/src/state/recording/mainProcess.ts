@@ -11,6 +11,7 @@ import { rescuedText } from './stopFailure.ts'
 const OUTCOME_TEXTS = {
   noAudio: 'recording:noAudioNotesRescued',
   savedInPart: 'recording:savedInPart',
+  notTranscribed: 'recording:stopFailedKept',
 } as const
 
 /**
