@@ -116,7 +116,7 @@ test('running text keeps its segments through Enter, Backspace and a paste', asy
   await page.keyboard.type('Ну ')
   await caretAfter(editor, 'Да')
   await paste(page, { 'text/plain': ', **раз**\n\nдва' })
-  const rows = '<tr><td>Анна</td><td>10</td></tr><tr><td><p>20</p></td><td><p>Борис</p></td></tr>'
+  const rows = '<tr><td>Анна</td><td>10</td></tr>\n<tr><td><p>20</p></td><td><p>Борис</p></td></tr>'
   await paste(page, { 'text/html': `<table>${rows}</table>` })
   await expect(editor.locator('strong')).toHaveText('раз')
   await owner(page, 'Flush')

@@ -65,9 +65,11 @@ function readPastedText(schema: Schema, text: string, fence: Fence): Slice {
 
 /** Makes each row of a table one line, also where its cells hold paragraphs, as a letter's do. */
 function joinCells(html: string): string {
-  return html.replace(/<t[dh]\b.*?<\/t[dh]>/gis, (cell) =>
-    cell.replace(/<\/?(p|div)\b[^>]*>|(?=<\/t[dh]>)/gi, ' '),
-  )
+  return html
+    .replace(/\s+(?=<tr\b)/gi, '')
+    .replace(/<t[dh]\b.*?<\/t[dh]>/gis, (cell) =>
+      cell.replace(/<\/?(p|div)\b[^>]*>|(?=<\/t[dh]>)/gi, ' '),
+    )
 }
 
 export function mountTranscript(
