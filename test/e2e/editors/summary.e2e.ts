@@ -113,6 +113,29 @@ test('pastes keep every character, and a copied list reads like one elsewhere', 
   await expect(editor.getByRole('listitem')).toHaveText('x')
 })
 
+test('a cell that is pasted alone is text, and merged cells come apart', async ({
+  page,
+  gallery,
+}) => {
+  await seed(page, 'Рост\n\n|a|b|\n|-|-|\n|раз|два|')
+  await gallery.open('summary')
+  const editor = editorOf(page)
+  const cells = (html: string) => paste(page, { 'text/html': `<table>\n<tr>${html}</tr></table>` })
+
+  for (const place of ['Рост', 'два']) {
+    await caretAfter(editor, place)
+    await cells('<td>!</td>')
+    await expect(editor).toContainText(`${place}!`)
+  }
+  await caretAfter(editor, 'раз')
+  await cells('<td colspan="2">x</td></tr><tr><td>y</td><td rowspan="2">z</td></tr><tr><td>w</td>')
+  await expect(editor).toContainText('w')
+  await editor.blur()
+  expect((await gallery.reported('save first')).at(-1)).toBe(
+    'Рост!\n\n| a | b |\n| --- | --- |\n| x |  |\n| y | z |\n| w |  |',
+  )
+})
+
 test('an edit goes to its own meeting, is sent again after a failure, and yields to Escape', async ({
   page,
   gallery,

@@ -1,5 +1,5 @@
 import { Fragment, type Node, type ResolvedPos, type Schema, Slice } from '@tiptap/pm/model'
-import { isInTable } from '@tiptap/pm/tables'
+import { isInTable, TableMap } from '@tiptap/pm/tables'
 import type { EditorProps } from '@tiptap/pm/view'
 import { textNodes } from '../document.ts'
 import { readInline } from '../markdown/readInline.ts'
@@ -70,6 +70,41 @@ export function readPastedText(schema: Schema, text: string, $context: ResolvedP
   return Slice.maxOpen(content, false)
 }
 
+/** Markdown has no merged cells: the first of them gets the text, and the others stay empty. */
+function splitCells(table: Node): Node {
+  const { map, width } = TableMap.get(table)
+  const rows = table.children.map((row, index) => {
+    const slots = map.slice(index * width, (index + 1) * width)
+    const cells = slots.map((pos, column) => {
+      // A short row has no cell in its last slots.
+      const cell = pos > 0 ? table.nodeAt(pos) : null
+      const type = cell?.type ?? table.type.schema.nodes.tableCell
+      const isFirst = map.indexOf(pos) === index * width + column
+      return type?.createAndFill({ align: cell?.attrs.align }, isFirst ? cell?.content : null)
+    })
+    return row.copy(Fragment.fromArray(cells.flatMap((cell) => cell ?? [])))
+  })
+  return table.copy(Fragment.fromArray(rows))
+}
+
+const withoutMergedCells = (content: Fragment): Fragment =>
+  Fragment.fromArray(
+    content.content.map((node) =>
+      node.type.name === 'table' ? splitCells(node) : node.copy(withoutMergedCells(node.content)),
+    ),
+  )
+
+function withPlainTables({ content, openStart, openEnd }: Slice): Slice {
+  const isOfTable = ({ firstChild }: Fragment) => Boolean(firstChild?.type.spec.tableRole)
+  let inner = content
+  while (inner.firstChild && inner.childCount === 1 && isOfTable(inner)) {
+    inner = inner.firstChild.content
+  }
+  // A spreadsheet copies a single cell as a table, but what was meant is its text.
+  if (isOfTable(content) && !isOfTable(inner)) return Slice.maxOpen(inner)
+  return new Slice(withoutMergedCells(content), openStart, openEnd)
+}
+
 /** A list that is pasted into a sentence stands beside it, or its first marker would be lost. */
 function withWholeLists(slice: Slice): Slice {
   const { content, openEnd } = slice
@@ -87,7 +122,8 @@ function fitsIntoCell({ content }: Slice): boolean {
 export const clipboardProps: EditorProps = {
   clipboardTextSerializer: writePlainText,
 
-  transformPasted(slice, { state }) {
+  transformPasted(pasted, { state }) {
+    const slice = withPlainTables(pasted)
     const { $from } = state.selection
     if (!isInTable(state)) {
       const inSentence = $from.depth === 1 && $from.parent.content.size > 0

@@ -1,5 +1,4 @@
 import { Fragment, type Node, type Schema } from '@tiptap/pm/model'
-import { TableMap } from '@tiptap/pm/tables'
 import type { Token } from 'markdown-it'
 import { joinLines, splitLines } from '../document.ts'
 import { readInline } from '../markdown/readInline.ts'
@@ -74,15 +73,10 @@ function writeCell(cell: Node): string {
   return text.replaceAll('|', '\\|')
 }
 
-function writeTable(table: Node): string {
-  const { map, width, height } = TableMap.get(table)
-  // A merged cell, which only a paste can bring, is written once and leaves the rest empty.
-  const cells = map.map((pos, slot) => (map.indexOf(pos) === slot ? table.nodeAt(pos) : null))
-  const rows = Array.from({ length: height }, (_, row) =>
-    cells.slice(row * width, (row + 1) * width).map((cell) => (cell ? writeCell(cell) : '')),
-  )
-  const rules = cells.slice(0, width).map((cell) => ALIGNMENT_RULES[cell?.attrs.align] ?? '---')
-  return rows
+function writeTable({ children, firstChild }: Node): string {
+  const rules = firstChild?.children.map((cell) => ALIGNMENT_RULES[cell.attrs.align] ?? '---') ?? []
+  return children
+    .map((row) => row.children.map(writeCell))
     .toSpliced(1, 0, rules)
     .map((row) => `| ${row.join(' | ')} |`)
     .join('\n')
