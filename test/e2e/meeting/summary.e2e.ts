@@ -2,6 +2,7 @@ import { agentPanel } from '../agent/panel.ts'
 import { expectAccessible } from '../support/accessibility.ts'
 import { openMeeting, seedMeeting, storedMeeting } from '../support/meetings.ts'
 import { signIn } from '../support/signIn.ts'
+import { listen } from '../support/speech.ts'
 import { expect, test } from '../support/test.ts'
 import { meetingScreen } from './screen.ts'
 
@@ -31,8 +32,10 @@ test('a summary is made after consent, edited, made again and cancelled', async 
     await expect(page.getByRole('dialog', { name: /Отправить текст записей/ })).toBeVisible()
     expect(backend.requests('POST /agent')).toEqual([])
 
+    const heard = await listen(page)
     await dialogButton('Согласен, сделать саммари').click()
     await expect(summary).toContainText(/Один на один.*Спросить про НДС/)
+    await expect.poll(heard).toEqual(['Генерируем…', 'Саммари готово'])
   })
 
   await typeAfter('Спросить про НДС', ' завтра')

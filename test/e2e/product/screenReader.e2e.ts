@@ -37,6 +37,13 @@ test('the focus goes on with the work, and is never lost with what it was on', a
     await expect.poll(heard).toEqual(['Бюджет · Обработка', 'Готово: Бюджет'])
   })
 
+  await test.step('so does a meeting that opens before anything has had the focus', async () => {
+    const stored = await waitForMeeting(app, { title: 'Бюджет' })
+    await page.reload()
+    await openMeeting(page, app, stored)
+    await expect(heading(page, 'Бюджет')).toBeFocused()
+  })
+
   await test.step('each turn begins with its speaker and time', async () => {
     await expect(meeting.editor('Транскрипт')).toMatchAriaSnapshot(`
       - textbox "Транскрипт":

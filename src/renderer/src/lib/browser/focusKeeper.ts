@@ -134,6 +134,8 @@ export function keepFocus(): Unsubscribe {
   }
 
   function check(): void {
+    // Until something has had the focus, only a new screen takes it.
+    lastFocused ??= document.querySelector('main[data-screen]')
     if (isPending || !lastFocused || document.activeElement !== document.body) return
     isLost ||= !canTakeFocus(lastFocused)
     if (!isLost) return

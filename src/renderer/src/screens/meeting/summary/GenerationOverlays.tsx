@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { ConsentDialog } from '../../../components/cloud/ConsentDialog.tsx'
 import { FloatingCard } from '../../../components/progress/FloatingCard.tsx'
@@ -32,16 +33,16 @@ function PhaseOverlay({ meeting, generation }: GenerationProps) {
     )
   }
 
-  return <GenerationCard meeting={meeting} generation={generation} />
+  return <GenerationCard key={meeting.id} meeting={meeting} generation={generation} />
 }
 
 function GenerationCard({ meeting, generation }: GenerationProps) {
   const { t } = useTranslation('meetingDetail')
   const { phase } = generation
+  // The new summary is there a moment before its generation ends.
+  const [replaces] = useState(meeting.summaryGenerated)
   const failed = phase.name === 'failed'
-  const text = failed
-    ? phase.error.text
-    : t(meeting.summaryGenerated ? 'regenerating' : 'generating')
+  const text = failed ? phase.error.text : t(replaces ? 'regenerating' : 'generating')
   useSaid(text)
 
   return (
