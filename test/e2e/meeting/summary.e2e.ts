@@ -110,6 +110,7 @@ test('a guest, a spent quota and an offline start each get their own view', asyn
   await tab('Саммари').click()
   await button('Проверить снова').click()
   await expect(page.getByText('Связи с сервером всё ещё нет')).toBeVisible()
+  await expect(button('Проверить снова')).toBeFocused()
   const agent = agentPanel(page)
   await agent.open()
   await expectAccessible(agent.button('Проверить снова'))

@@ -103,6 +103,14 @@ test('a refused rename can be tried again, and a refused deletion keeps the row'
   expect(alerts()).toEqual([expect.stringMatching(/^Не удалось удалить/)])
   expect(screen.queryByRole('dialog')).toBeNull()
   expect(screen.getAllByRole('listitem')).toHaveLength(1)
+
+  fireEvent.click(button('Переименовать календарь «Работа»'))
+  const left = screen.getByRole('textbox')
+  fireEvent.change(left, { target: { value: 'Дом' } })
+  fireEvent.keyDown(left, { key: 'Enter' })
+  await renames.refuse(3, 'boom')
+  act(() => left.blur())
+  expect(screen.queryByRole('textbox')).toBeNull()
 })
 
 test('a deleted calendar takes the titles of its events off the linked meetings at once', async () => {

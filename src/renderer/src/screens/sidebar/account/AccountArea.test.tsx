@@ -27,6 +27,12 @@ test.each<[string, string, string, Patch]>([
   expect([row().textContent, items[0], items.at(-1)]).toEqual([text, first, last])
 })
 
+test('in the rail a tooltip says whose account it is', async () => {
+  const state: Patch = { auth: anAccount({ name: 'Анна' }), sidebarMode: 'collapsed' }
+  await renderWithApp(<Sidebar />, { state })
+  expect(row().getAttribute('data-tip')).toBe('Анна · аккаунт')
+})
+
 test.each<[string, Patch]>([
   ['Подтвердить почту', { verifyEmailOpen: 'modal' }],
   ['Настройки', { settingsOpen: true, settingsSection: 'account' }],
