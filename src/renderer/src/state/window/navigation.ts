@@ -33,6 +33,7 @@ export const inView =
     settingsOpen: false,
     addingCalendar: false,
     whatsNewOpen: false,
+    importExplainerOpen: false,
   })
 
 /** The change that shows a meeting on the given tab. */
