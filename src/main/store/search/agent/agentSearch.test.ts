@@ -151,6 +151,21 @@ test('the meetings of a named day are sent, whatever matches elsewhere', async (
   expect(hits.flatMap((hit) => hit.fragments)).toHaveLength(20)
 })
 
+test('a question about a day is about that day, also if its words are tags or names elsewhere', async () => {
+  const small = ['привет', 'раз', 'два', 'Анна решила', 'бюджет решили урезать']
+  const ask = agentOver([
+    saying('day', small, { date: '2026-03-03' }),
+    saying('tagged', ['решили'], { tags: ['бюджет'], speakers: [aSpeaker({ name: 'Анна' })] }),
+  ])
+  for (const [question, answer] of [
+    ['Что решили 3 марта 2026 по бюджету?', 'бюджет решили урезать'],
+    ['Что было у Анны 3 марта 2026?', 'Анна решила'],
+  ]) {
+    const hit = (await ask(String(question))).find(({ fitsHints }) => fitsHints)
+    expect([hit?.meetingId, hit?.fragments[0]?.text]).toEqual(['day', answer])
+  }
+})
+
 describe('scope', () => {
   const alike = { title: 'Смета', tags: ['офис', 'новая смета'], date: '2026-04-10' }
   const library = [

@@ -41,19 +41,41 @@ export function createAgentSearch({ db, meetings, vectorLeg, now }: AgentSearchD
   }
 
   function computeCandidateIds({ filters }: QueryPlan, scope: Scope): string[] {
+    const dated = filters.dateRange && reads.inDateRange(filters.dateRange, scope)
     const [first = [], ...others] = [
       filters.tags && reads.withTags(filters.tags, scope),
       filters.participants && reads.withParticipants(filters.participants, scope),
-      filters.dateRange && reads.inDateRange(filters.dateRange, scope),
+      dated,
     ].filter((ids) => ids !== undefined)
     const required = others.map((ids) => new Set(ids))
-    return first.filter((id) => required.every((ids) => ids.has(id)))
+    const fitting = first.filter((id) => required.every((ids) => ids.has(id)))
+    // «что решили вчера по бюджету» is about yesterday, though only other meetings have that tag.
+    return fitting.length > 0 ? fitting : (dated ?? [])
   }
 
-  /** What matched by word, else what lies nearest in meaning, else how the meeting begins. */
-  function fragmentPicker(query: string, segments: SegmentMatches, nearest: readonly VectorHit[]) {
+  /**
+   * What matched by word, else what lies nearest in meaning, else how the meeting begins. A meeting
+   * that fits the hints is read whole, as the words that made a hint were not searched for.
+   */
+  function fragmentPicker(
+    query: string,
+    segments: SegmentMatches,
+    nearest: readonly VectorHit[],
+    hinted: ReadonlySet<string>,
+  ) {
+    // All the words of the question, those that name a tag or a speaker included.
+    const matchers = buildLexicalMatchers([...new Set(contentStems(tokenize(query)))], [])
+
+    function withMostWords(meetingId: string, cap: number): SearchFragment[] {
+      const fragments = reads.firstFragments(meetingId, -1)
+      const rows = fragments.map(({ text }, index) => ({ id: String(index), text }))
+      return rankByLexicalMatch(rows, matchers, cap).flatMap((id) => fragments[Number(id)] ?? [])
+    }
+
     function pick(meetingId: string, cap: number): SearchFragment[] {
-      const matched = distinctFragments(segments.fragmentsOf(meetingId))
+      const matched = distinctFragments(
+        hinted.has(meetingId) ? withMostWords(meetingId, cap) : segments.fragmentsOf(meetingId),
+      )
       if (matched.length > 0) return matched.slice(0, cap)
       const near = nearest.filter((hit) => hit.meetingId === meetingId).map((hit) => hit.segmentId)
       return near.length > 0
@@ -61,8 +83,6 @@ export function createAgentSearch({ db, meetings, vectorLeg, now }: AgentSearchD
         : reads.firstFragments(meetingId, cap)
     }
 
-    // All the words of the question, those that name a tag or a speaker included.
-    const matchers = buildLexicalMatchers([...new Set(contentStems(tokenize(query)))], [])
     return (meetingId: string, cap: number) =>
       pick(meetingId, cap).map((fragment) => ({
         ...fragment,
@@ -90,12 +110,9 @@ export function createAgentSearch({ db, meetings, vectorLeg, now }: AgentSearchD
       isTranscribed: meetings.isTranscribed,
       nowMs: now(),
     })
-    return rankedHits(meetings, {
-      scope,
-      scores,
-      reserved,
-      fragmentsOf: fragmentPicker(query, segments, nearest),
-    })
+    const hasNamed = plan.filters.tags ?? plan.filters.participants
+    const fragmentsOf = fragmentPicker(query, segments, nearest, hasNamed ? reserved : new Set())
+    return rankedHits(meetings, { scope, scores, reserved, fragmentsOf })
   }
 }
 
