@@ -20,9 +20,9 @@ const OUTCOME_TEXTS = {
  */
 export function listenToMainProcess(store: AppStore, jobs: Pick<Jobs, 'add'>): Unsubscribe {
   return teardownOf(
-    window.keloCapture?.onRecordingRescued(({ title, hasNotes, outcome }) => {
-      const text = outcome ? i18n.t(OUTCOME_TEXTS[outcome]) : rescuedText(hasNotes)
-      jobs.add(lostAudioCard(title ?? defaultTitle(), text))
+    window.keloCapture?.onRecordingRescued(({ title = defaultTitle(), hasNotes, outcome }) => {
+      const text = outcome ? i18n.t(OUTCOME_TEXTS[outcome], { title }) : rescuedText(hasNotes)
+      jobs.add(lostAudioCard(title, text))
     }),
     onWindow(HOST_GONE_EVENT, () => {
       const { phase, title } = store.get().recording

@@ -182,6 +182,15 @@ describe('no loss goes unsaid', () => {
     expect(app.state().importJob).toMatchObject({ title: 'a', phase: 'diarization' })
   })
 
+  test.each([
+    ['savedInPart', 'Запись «a & b» сохранена не целиком'],
+    ['noAudio', 'В записи не оказалось звука'],
+  ] as const)('what an earlier run left says what became of it: %s', async (outcome, text) => {
+    const app = await startRecordingApp()
+    push('kelo:recordingRescued', { title: 'a & b', hasNotes: true, outcome })
+    expect(app.state().importJob?.message).toContain(text)
+  })
+
   test('a meeting that comes back without its audio says so', async () => {
     const app = await startRecordingApp()
     await app.record()
