@@ -1,3 +1,4 @@
+import { AGENT_ANSWER_MAX_CHARS } from '@kelo/validation'
 import { expect, test } from 'vitest'
 import type { StandInBackend } from '../../../test/support/backend/backend.ts'
 import { signedInCloud } from '../../../test/support/backend/testCloud.ts'
@@ -70,6 +71,11 @@ test.each<[string, (backend: StandInBackend) => unknown, string[]]>([
     ['Ответ '],
   ],
   ['agent_stream_interrupted', ({ agent }) => agent.frames({ delta: 'a' }, 'data: {\n\n'), ['a']],
+  [
+    'agent_stream_interrupted',
+    ({ agent }) => agent.reply({ answer: ['a', 'b'.repeat(AGENT_ANSWER_MAX_CHARS)] }),
+    ['a'],
+  ],
   ['llm_unavailable', ({ agent }) => agent.reply({ error: 'llm_unavailable' }), []],
   ['Kelo: /agent/stream response has no body', (backend) => backend.once(STREAM).answer(204), []],
   [

@@ -1,5 +1,10 @@
 import { SEARCH_TOOL_NAME } from '@kelo/shared-types'
-import type { AgentReply, AgentRequest, AgentStreamFrame } from '@kelo/validation'
+import {
+  AGENT_ANSWER_MAX_CHARS,
+  type AgentReply,
+  type AgentRequest,
+  type AgentStreamFrame,
+} from '@kelo/validation'
 import { readFrames, STREAM_INTERRUPTED } from './agentFrames.ts'
 import type { Authorization } from './authorization.ts'
 import { assertEpoch, type Epoch, type Session } from './session.ts'
@@ -56,11 +61,15 @@ async function readReply(
   if (!epoch()) discard(response)
   assertEpoch(epoch)
 
+  let length = 0
   // Leaving the loop, in whichever way, closes the connection.
   for await (const frame of readFrames(response.body)) {
     signal?.throwIfAborted()
     assertEpoch(epoch)
     if (!('delta' in frame)) return replyOf(frame)
+    length += frame.delta.length
+    // The page would stand still over it, and could not store it.
+    if (length > AGENT_ANSWER_MAX_CHARS) break
     onDelta(frame.delta)
   }
   throw new Error(STREAM_INTERRUPTED)

@@ -2,6 +2,7 @@
 
 import {
   AGENT_BUDGET_NOTES,
+  agentAnswerTextSchema,
   agentStreamCitationSchema,
   agentToolCallSchema,
   isKnownKindCitation,
@@ -36,7 +37,7 @@ export const modelSchema = z.looseObject({
 export const agentReplySchema = z.discriminatedUnion('kind', [
   z.looseObject({
     kind: z.literal('answer'),
-    a: z.string().optional(),
+    a: agentAnswerTextSchema.optional(),
     citation: z
       .array(agentStreamCitationSchema)
       .default([])

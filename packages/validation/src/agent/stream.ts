@@ -5,7 +5,7 @@ import {
 } from '@kelo/shared-types'
 import { z } from 'zod'
 import { meetingKind } from '../fields.ts'
-import { SEARCH_QUERY_MAX } from '../limits.ts'
+import { AGENT_ANSWER_MAX_CHARS, SEARCH_QUERY_MAX } from '../limits.ts'
 import { text, trimmedText } from '../text.ts'
 
 export const searchToolArgsSchema = z.object({ query: trimmedText(1, SEARCH_QUERY_MAX) })
@@ -40,6 +40,8 @@ export function isKnownKindCitation(
   return citation.kind === undefined || meetingKind.safeParse(citation.kind).success
 }
 
+export const agentAnswerTextSchema = text(0, AGENT_ANSWER_MAX_CHARS)
+
 /** An object with none of these keys is a frame of a later protocol, and is skipped unread. */
 export const AGENT_STREAM_FRAME_KEYS = [
   'delta',
@@ -58,7 +60,7 @@ export const agentStreamFrameSchema = z.union([
       .array(agentStreamCitationSchema)
       .transform((all) => all.filter(isKnownKindCitation)),
     budgetNote: z.enum(AGENT_BUDGET_NOTES).optional().catch(undefined),
-    a: z.string().optional(),
+    a: agentAnswerTextSchema.optional(),
   }),
   z.object({ toolCalls: z.array(agentToolCallSchema).max(AGENT_MAX_TOOL_CALLS_PER_ROUND) }),
   // How older services ask for a single search.

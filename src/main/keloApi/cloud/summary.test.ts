@@ -1,4 +1,5 @@
 import type { Meeting } from '@kelo/shared-types'
+import { SUMMARY_MAX } from '@kelo/validation'
 import { expect, test, vi } from 'vitest'
 import { aMeeting, aSegment, aSpeaker } from '../../../../test/support/builders.ts'
 import { cloudFacade } from '../../../../test/support/facade/testFacade.ts'
@@ -23,7 +24,7 @@ const MEETING = aMeeting({
 const REQUEST = { meetingId: MEETING.id, templateId: 'standard' }
 const WITH_NAMES = {
   answer: 'Итоги',
-  mentionedNames: ['Борис'],
+  mentionedNames: ['Борис', `Ольга ${'я'.repeat(80)}`],
   speakerNames: { x: 'Ольга Петрова' },
 }
 
@@ -89,8 +90,10 @@ test('no failure touches the earlier summary', async () => {
   await expect(summarise()).rejects.toThrow('unexpected agent reply kind for summary: toolCalls')
   backend.once('POST /agent').answer(200, { kind: 'answer', citation: [] })
   await expect(summarise()).rejects.toThrow('Kelo: empty summary reply')
-  backend.once('POST /agent').answer(200)
-  await expect(summarise()).rejects.toThrow('unknown shape')
+  for (const body of [undefined, { kind: 'answer', a: 'я'.repeat(SUMMARY_MAX + 1) }]) {
+    backend.once('POST /agent').answer(200, body)
+    await expect(summarise()).rejects.toThrow('unknown shape')
+  }
 
   const held = backend.once('POST /agent').hold()
   const stopped = summarise()
@@ -103,7 +106,7 @@ test('no failure touches the earlier summary', async () => {
   await expect(api.generateSummary({ ...REQUEST, meetingId })).rejects.toThrow(
     'not transcribed yet',
   )
-  expect(backend.requests('POST /agent')).toHaveLength(5)
+  expect(backend.requests('POST /agent')).toHaveLength(6)
 })
 
 test('names are skipped when the speakers change meanwhile, or cannot be read', async () => {

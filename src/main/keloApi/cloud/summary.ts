@@ -7,6 +7,7 @@ import {
   type AgentSummaryNote,
   type AgentSummaryRequest,
   type GenerateSummaryRequest,
+  SPEAKER_NAME_MAX,
   sortNotes,
 } from '@kelo/validation'
 import type { RealMeetingStore } from '../../../services/meetingFolder/realMeetingStore.ts'
@@ -67,7 +68,9 @@ export function summaryMembers({ backend, account, agentRequests, store }: Summa
   /** The names apply only to the speakers that the summary was made from. */
   function applyNames(reply: AgentAnswer, asSent: Meeting, saved: Meeting): Meeting {
     const proposed = Object.values(reply.speakerNames ?? {})
-    const names = distinctNames([...(reply.mentionedNames ?? []), ...proposed])
+    const names = distinctNames([...(reply.mentionedNames ?? []), ...proposed]).filter(
+      (name) => name.length <= SPEAKER_NAME_MAX,
+    )
     if (names.length === 0) {
       console.info('Kelo: summary speaker names — none in reply')
       return saved
