@@ -110,10 +110,14 @@ test('the focus goes on with the work, and is never lost with what it was on', a
   })
 })
 
-test('forced colours tell what is chosen, on or found from the rest', async ({ page, kelo }) => {
+test('forced colours tell what is chosen, on or found from the rest', async ({
+  page,
+  kelo,
+  backend,
+}) => {
   const app = await kelo.launch()
   const meeting = await seedMeeting(kelo, app, { upTo: 'speakers' })
-  await page.reload()
+  await signIn(page, app, backend.addAccount())
   const colour = (target: Locator) =>
     target.first().evaluate((element) => getComputedStyle(element).backgroundColor)
 
@@ -122,6 +126,10 @@ test('forced colours tell what is chosen, on or found from the rest', async ({ p
     await openMeeting(page, app, meeting)
     const views = page.locator('main .segmented > button')
     expect(await colour(views.nth(0))).not.toBe(await colour(views.nth(1)))
+
+    await meetingScreen(page).tab('Саммари').press('Enter')
+    const templates = page.locator('main .chip[aria-pressed]')
+    expect(await colour(templates.nth(0))).not.toBe(await colour(templates.nth(1)))
 
     await page.getByRole('combobox', { name: 'Проект' }).press('ArrowDown')
     await expect(page.locator('.sel-item.hl')).toHaveCSS('outline-style', 'solid')
