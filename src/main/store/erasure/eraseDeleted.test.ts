@@ -61,6 +61,14 @@ test('an older library is cleaned while it is worked on, and keeps everything el
   expect(store.dueErasure()).toBeUndefined()
 })
 
+test('a word that the full-text index has wrong holds up nothing', async () => {
+  const store = openTestDb()
+  store.add(wordy(1, 'first'))
+  store.rawDb().unsafeMode(true).exec("UPDATE search_fts_content SET c4 = 'other'")
+  await eraseDeleted(store.rawDb().name)
+  expect(store.dueErasure()).toBeUndefined()
+})
+
 test('a damaged file is left as it is, also where a page in use counts as free', async () => {
   const store = openTestDb()
   for (let index = 0; index < 20; index += 1) store.add(wordy(index, 'first'))

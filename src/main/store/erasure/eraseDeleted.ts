@@ -13,9 +13,10 @@ const PAGES_A_TURN = 256
  * whole file finds a page that is in use although it counts as free.
  */
 function assertSound(db: Connection): void {
-  if (db.pragma('quick_check', { simple: true }) !== 'ok') {
-    throw new Error('Kelo store: the archive is damaged')
-  }
+  const findings = db.prepare<[], string>('PRAGMA quick_check').pluck().all()
+  // Words that the full-text index has wrong, as after a change to its tokenizer, endanger nothing.
+  const isHarmless = (finding: string) => /^(ok$|malformed inverted index for FTS5)/.test(finding)
+  if (!findings.every(isHarmless)) throw new Error('Kelo store: the archive is damaged')
 }
 
 /** Moves every commit into the file itself, and leaves nothing of them beside it. */
