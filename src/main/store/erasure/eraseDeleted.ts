@@ -19,12 +19,16 @@ function assertSound(db: Connection): void {
   if (!findings.every(isHarmless)) throw new Error('Kelo store: the archive is damaged')
 }
 
-/** Moves every commit into the file itself, and leaves nothing of them beside it. */
-function emptyWal(db: Connection): void {
+/**
+ * Moves every commit into the file itself, and leaves nothing of them beside it. Tells whether it
+ * could: the application does the same after many edits, and only one may at a time.
+ */
+function emptyWal(db: Connection): boolean {
   // Lets others write while it works, so that the second has next to nothing left to do.
-  db.pragma('wal_checkpoint(PASSIVE)')
+  if (db.pragma('wal_checkpoint(PASSIVE)', { simple: true })) return false
   const isBusy = db.pragma('wal_checkpoint(TRUNCATE)', { simple: true })
   if (isBusy) throw new Error('Kelo store: the archive is busy')
+  return true
 }
 
 /** SQLite itself leaves a copy of a row behind now and then as it moves rows between pages. */
@@ -34,7 +38,7 @@ async function eraseUnusedBytes(db: Connection): Promise<void> {
   const pageCount = () => Math.min(Number(db.pragma('page_count', { simple: true })), MAX_PAGES)
 
   function eraseSome(first: number): boolean {
-    emptyWal(db)
+    if (!emptyWal(db)) return false
     return transact(db, () => {
       const hasNewCommits = fs.statSync(`${db.name}-wal`).size > 0
       if (hasNewCommits) return false
@@ -66,6 +70,6 @@ export async function eraseDeleted(file: string): Promise<void> {
   await eraseUnusedBytes(db)
   // A change of the meantime has a later id, and stays due.
   db.prepare('DELETE FROM due_erasures WHERE id <= ?').run(lastId)
-  emptyWal(db)
+  while (!(await inTurn(() => emptyWal(db))));
   db.close()
 }
