@@ -7,6 +7,7 @@ import type {
 } from '../../shared/api/index.ts'
 import { CHANNEL_TABLE, type PushFn } from '../../shared/channels/index.ts'
 import type { Requests } from '../shell/shell.ts'
+import { followTimeZone } from '../util/timeZone.ts'
 import { accountHandlers } from './account.ts'
 import { announcementHandlers } from './announcements.ts'
 import { agentHandlers } from './api/agent.ts'
@@ -24,7 +25,6 @@ import {
   readRecordingStatus,
 } from './recording.ts'
 import { shareHandlers } from './share.ts'
-import { followTimeZone } from './timeZone.ts'
 import { isTrustedSender } from './trustedSender.ts'
 import { type UpdaterControls, updaterHandlers } from './updater.ts'
 

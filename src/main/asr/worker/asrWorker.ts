@@ -1,6 +1,7 @@
 // The speech-recognition process. It loads sherpa-onnx, and so must never load ONNX Runtime.
 
 import { connectToParent } from '../../shell/workerPort.ts'
+import { followTimeZone } from '../../util/timeZone.ts'
 import { Transcriber } from '../transcription/transcriber.ts'
 import { lowerOwnPriority } from './priority.ts'
 import { type AsrJob, errorReply, type WorkerIn, type WorkerOut } from './protocol.ts'
@@ -16,6 +17,8 @@ async function runJob(job: AsrJob): Promise<WorkerOut> {
   const { jobId, wavPath } = job
   switch (job.kind) {
     case 'transcribe': {
+      // This process may have been started for a recording in another zone.
+      followTimeZone()
       const start = new Date(job.nowMs ?? Date.now())
       const recognised = await transcriber.transcribeOnly(wavPath, job.req, start)
       return { kind: 'transcribed', jobId, ...recognised }
