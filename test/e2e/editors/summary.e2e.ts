@@ -101,9 +101,12 @@ test('pastes keep every character, and a copied list reads like one elsewhere', 
     }).toPass()
   }
 
-  await selectToEnd('один')
-  await page.keyboard.press('ControlOrMeta+c')
-  expect(await page.evaluate(() => navigator.clipboard.readText())).toBe('- один\n- два\n  1. три')
+  async function copiedFrom(start: string) {
+    await selectToEnd(start)
+    await page.keyboard.press('ControlOrMeta+c')
+    return page.evaluate(() => navigator.clipboard.readText())
+  }
+  expect(await copiedFrom('один')).toBe('- один\n- два\n  1. три')
 
   await selectToEnd('Итоги')
   await pressKeys(page, 'Enter', 'x')
@@ -111,6 +114,9 @@ test('pastes keep every character, and a copied list reads like one elsewhere', 
   await page.keyboard.press('ControlOrMeta+a')
   await text('- x')
   await expect(editor.getByRole('listitem')).toHaveText('x')
+  await page.keyboard.press('ControlOrMeta+a')
+  await text('- а\n  - б\n    - в\n- г')
+  expect(await copiedFrom('б')).toBe('- б\n  - в\n- г')
 })
 
 test('a cell that is pasted alone is text, and merged cells come apart', async ({

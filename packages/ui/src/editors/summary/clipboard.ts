@@ -23,7 +23,7 @@ function writePlain(block: Node): string {
         .map((item, index) => {
           const marker = markerOf(block, item, index)
           const text = item.children.map(writePlain).join('\n')
-          return marker + text.replaceAll('\n', marker && '\n  ')
+          return marker + text.replaceAll('\n', marker ? '\n  ' : '\n')
         })
         .join('\n')
     case 'table':
