@@ -77,6 +77,7 @@ test('an unreadable session can be tried again, or left for the guest mode', asy
   const second = await launchUnreadable()
   await button(page, 'Повторить').click()
   await expect(button(page, 'Повторить')).toBeEnabled()
+  await expect(button(page, 'Повторить')).toBeFocused()
   await second.host.setSecretStore('working')
   await button(page, 'Повторить').click()
   await expect(mainLayout(page)).toBeVisible()

@@ -30,7 +30,13 @@ export function SessionRestoreError() {
       lead={<span role="alert">{t('restoreError.description')}</span>}
     >
       <div className="restore-actions">
-        <button type="button" className="btn primary lg" disabled={busy} onClick={retry}>
+        <button
+          type="button"
+          className="btn primary lg"
+          // Disabled, it would lose the focus.
+          aria-disabled={busy}
+          onClick={() => busy || retry()}
+        >
           {t('restoreError.retry')}
         </button>
         <button type="button" className="btn lg" disabled={busy} onClick={continueAsGuest}>
