@@ -34,7 +34,7 @@ const WEEKDAYS = [
 const BEFORE_DATE = ',? (?:\\d|jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)'
 
 /** When a question holds several of these, the first in this order sets the range. */
-const RELATIVE_DATE_PATTERNS: readonly [RegExp, (today: Date) => DateRange][] = [
+const RELATIVE_DATE_PATTERNS: readonly [RegExp, (today: Date, words: string) => DateRange][] = [
   [wholeWord(rolling('week')), (today) => dayRange(today, -7, 0)],
   [wholeWord(rolling('month')), (today) => dayRange(today, -30, 0)],
   [wholeWord('на прошлой неделе|last week'), (today) => weekOf(addDays(today, -7))],
@@ -55,10 +55,12 @@ const RELATIVE_DATE_PATTERNS: readonly [RegExp, (today: Date) => DateRange][] = 
     (today) => dayRange(today, -2, -2),
   ],
   [wholeWord(`вчера${DAY_ADJECTIVE}|yesterday`), (today) => dayRange(today, -1, -1)],
-  ...WEEKDAYS.map((names, weekday): [RegExp, (today: Date) => DateRange] => [
-    wholeWord(`(?:во?|on|last) (?:прошл\\p{L}+ |эт\\p{L}+ |last )?(?:${names})(?!${BEFORE_DATE})`),
-    (today) => latestBefore(today, weekday),
-  ]),
+  [
+    wholeWord(
+      `(?:во?|on|last) (?:прошл(?:ый|ую|ое) |эт(?:от|у|о) |last )?(?:${WEEKDAYS.join('|')})(?!${BEFORE_DATE})`,
+    ),
+    latestNamed,
+  ],
 ]
 
 /** A month unless it reads like the verb: «what may change», «May I ask». */
@@ -100,21 +102,24 @@ export function extractDateRange(question: string, today: Date): DateMentions {
   const [month] = question.matchAll(ANY_MONTH)
   const found = [...relative.map(([pattern]) => pattern), ...(month ? [ANY_MONTH] : [])]
 
-  const rangeFrom = relative[0]?.[1]
-  if (rangeFrom) return { range: rangeFrom(today), found }
+  const [first] = relative
+  if (first) {
+    const [pattern, rangeFrom] = first
+    return { range: rangeFrom(today, question.match(pattern)?.[0] ?? ''), found }
+  }
 
   if (month) {
     const end = month.index + month[0].length
     const year = question.slice(end, end + YEAR_WINDOW).match(ANY_YEAR)?.[0]
     const day = dayBeside(question.slice(0, month.index), month[0], question.slice(end))
     const numbers = [day, year].filter((number) => number !== undefined)
-    const first = new Date(
+    const start = new Date(
       year ? Number(year) : today.getFullYear(),
       month.slice(1).findIndex(Boolean),
       day ? Number.parseInt(day, 10) : 1,
     )
     return {
-      range: day ? dayRange(first, 0, 0) : monthRange(first.getFullYear(), first.getMonth()),
+      range: day ? dayRange(start, 0, 0) : monthRange(start.getFullYear(), start.getMonth()),
       found: [...found, ...numbers.map((number) => new RegExp(`(?<!\\d)${number}(?!\\d)`, 'g'))],
     }
   }
@@ -149,7 +154,9 @@ function dayRange(day: Date, fromOffset: number, toOffset: number): DateRange {
   }
 }
 
-function latestBefore(today: Date, weekday: number): DateRange {
+/** The latest day before today that the last of the words names. */
+function latestNamed(today: Date, words: string): DateRange {
+  const weekday = WEEKDAYS.findIndex((names) => new RegExp(`(?:${names})$`, 'i').test(words))
   const daysAgo = ((today.getDay() - weekday + 6) % 7) + 1
   return dayRange(today, -daysAgo, -daysAgo)
 }
