@@ -29,25 +29,21 @@ export async function readBody(response: IncomingMessage, onChunk: () => void): 
   if (Number(response.headers['content-length']) > MAX_BODY_BYTES) {
     throw new SafeHttpError('too_large')
   }
-  const decoder = decoderFor(response.headers['content-encoding'])
   const chunks: Buffer[] = []
   let size = 0
-
-  decoder.on('data', (chunk: Buffer) => {
-    size += chunk.length
-    if (size > MAX_BODY_BYTES) decoder.destroy(new SafeHttpError('too_large'))
-    else chunks.push(chunk)
-  })
-  let isEmpty = true
-  response.on('data', () => {
-    isEmpty = false
-    onChunk()
-  })
+  response.on('data', onChunk)
   try {
+    const decoder = decoderFor(response.headers['content-encoding'])
+    decoder.on('data', (chunk: Buffer) => {
+      size += chunk.length
+      if (size > MAX_BODY_BYTES) decoder.destroy(new SafeHttpError('too_large'))
+      else chunks.push(chunk)
+    })
     await Promise.all([pipeline(response, decoder), once(decoder, 'end')])
   } catch (error) {
-    // Many servers name a coding for the missing body of a refusal as well.
-    if (!isEmpty || !response.complete) throw error
+    // A refusal or a redirect says enough without its body, which many servers leave out or
+    // mark with a coding that it is not in.
+    if ((response.statusCode ?? 0) < 300) throw error
   }
   return Buffer.concat(chunks).toString('utf8')
 }

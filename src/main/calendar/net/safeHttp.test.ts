@@ -136,8 +136,14 @@ describe('bodies', () => {
     expect(await outcome(ofSize(MAX_BODY_BYTES + 1))).toBe('too_large')
   })
 
-  test.each(['gzip', 'deflate', 'br'])('reads an empty body in %s as empty', async (coding) => {
-    const url = serve((response) => response.writeHead(401, { 'content-encoding': coding }).end())
+  test.each([
+    ['gzip', ''],
+    ['br', ''],
+    ['gzip', 'not gzip'],
+    ['zstd', 'x'],
+  ])('knows a refusal in %s by its status, though its body is "%s"', async (coding, body) => {
+    const headers = { 'content-encoding': coding }
+    const url = serve((response) => response.writeHead(401, headers).end(body))
     expect(await http.request(url, FEED)).toMatchObject({ status: 401, body: '' })
   })
 
