@@ -37,7 +37,7 @@ export type CreateSpeakerRequest = z.output<typeof createSpeakerSchema>
 export const renameSpeakerSchema = z.object({
   meetingId: id,
   speakerId: id,
-  name: text(1, SPEAKER_NAME_MAX),
+  name: composedText(1, SPEAKER_NAME_MAX),
 })
 export type RenameSpeakerRequest = z.output<typeof renameSpeakerSchema>
 
@@ -49,7 +49,7 @@ export type MergeSpeakersRequest = z.output<typeof mergeSpeakersSchema>
 export const editSegmentSchema = z.object({
   meetingId: id,
   segmentId: id,
-  text: text(1, SEGMENT_EDIT_MAX),
+  text: composedText(1, SEGMENT_EDIT_MAX),
 })
 export type EditSegmentRequest = z.output<typeof editSegmentSchema>
 
@@ -57,7 +57,7 @@ const savedSegment = z.object({
   id,
   speakerId: id,
   tc: text(1, TIMECODE_MAX),
-  text: z.string(),
+  text: z.string().normalize(),
   ai: z.boolean().optional(),
 })
 
@@ -78,7 +78,10 @@ export const saveTranscriptSchema = z.object({
 })
 export type SaveTranscriptRequest = z.output<typeof saveTranscriptSchema>
 
-export const saveSummaryReqSchema = z.object({ meetingId: id, summaryMd: text(0, SUMMARY_MAX) })
+export const saveSummaryReqSchema = z.object({
+  meetingId: id,
+  summaryMd: composedText(0, SUMMARY_MAX),
+})
 export type SaveSummaryRequest = z.output<typeof saveSummaryReqSchema>
 
 export const generateSummarySchema = z.object({

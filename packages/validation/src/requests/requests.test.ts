@@ -76,18 +76,24 @@ test('a request comes out trimmed, with its defaults and without unknown fields'
   })
 })
 
-test('names and notes come out with composed letters, and a path as it is', () => {
+test('names and texts come out with composed letters, and a path as it is', () => {
   const [whole, apart] = ['Йога', 'Йога'.normalize('NFD')]
   const names = { path: apart, title: apart, project: apart }
   expect(schemas.addNoteSchema.parse(names)).toEqual({ path: apart, title: whole, project: whole })
   const changes = { title: apart, tags: [apart], notes: [{ id: 'n', text: apart }] }
+  const segment = { id: 'g1', speakerId: 's1', tc: '00:00', text: apart }
+  const speech = { meetingId, segmentId: 'g1', speakerId: 's1', name: apart, text: apart }
   expect([
     schemas.renameMeetingSchema.parse({ meetingId, ...changes }).title,
     schemas.setMeetingTagsSchema.parse({ meetingId, ...changes }).tags[0],
     schemas.saveNotesSchema.parse({ meetingId, ...changes }).notes[0]?.text,
     schemas.stopDetailsSchema.parse(changes).title,
     schemas.stopDetailsSchema.parse(changes).notes[0]?.text,
-  ]).toEqual(Array(5).fill(whole))
+    schemas.renameSpeakerSchema.parse(speech).name,
+    schemas.editSegmentSchema.parse(speech).text,
+    schemas.saveTranscriptSchema.parse({ meetingId, segments: [segment] }).segments[0]?.text,
+    schemas.saveSummaryReqSchema.parse({ meetingId, summaryMd: apart }).summaryMd,
+  ]).toEqual(Array(9).fill(whole))
 })
 
 test('no notes and no start time can make a Stop request fail', () => {
