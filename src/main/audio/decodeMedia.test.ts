@@ -51,6 +51,14 @@ test.each(['m4a', 'mkv', 'ogg'])(
   },
 )
 
+test('hears the last of ten microphones in one track', async () => {
+  const { video, output, decode } = setUp()
+  const file = writeMedia(`${video}.wav`, speechWav(SAMPLE_SCRIPT), ['-af', 'pan=10C|c9=c0'])
+  await decode(file)
+  const wav = openWav(output)
+  expect(wav.read(0, wav.length).some((sample) => sample > 0.1)).toBe(true)
+})
+
 test('keeps what lies before a damaged spot that FFmpeg cannot pass', async () => {
   const { video, output, decode } = setUp()
   const file = writeMedia(video.replace('mp4', 'm4a'), speechWav(SAMPLE_SCRIPT))

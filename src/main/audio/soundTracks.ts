@@ -2,6 +2,8 @@
 interface SoundTrack {
   index: number
   isMono: boolean
+  /** How many channels there are, if nothing is known of where they belong, or else 0. */
+  unnamed: number
 }
 
 interface Sound {
@@ -17,6 +19,8 @@ interface Sound {
 
 const TRACK = /^ +Stream #0:(\d+)\S*: Audio: (?!none)(.*)/gm
 const PICTURE = /^ +Stream #0:\d+\S*: Video: (?!.*\(attached pic\))/m
+/** What FFmpeg takes so many channels for, though it then drops some of them. */
+const GUESSED: Record<string, number> = { hexadecagonal: 16, '22.2': 24 }
 const DURATION = /^ {2}Duration: (\d+):(\d+):([\d.]+)(?:, start: ([\d.]+))?/m
 
 /** Reads what FFmpeg says of its input. There is no FFprobe beside the FFmpeg that ships. */
@@ -24,6 +28,9 @@ export function readSound(report: string): Sound {
   const tracks = [...report.matchAll(TRACK)].map(([, index, format = '']) => ({
     index: Number(index),
     isMono: /, (mono|1 channels)\b/.test(format),
+    unnamed: Number(
+      /, (\d+) channels\b/.exec(format)?.[1] ?? GUESSED[format.split(', ')[2] ?? ''] ?? 0,
+    ),
   }))
   const [, hours, minutes, seconds, start] = DURATION.exec(report) ?? []
   const lengthSec = (Number(hours) * 60 + Number(minutes)) * 60 + Number(seconds) || 0
@@ -57,6 +64,10 @@ const toMono = (id: string) =>
   `[${id}l]aphaseshift=0:order=4[${id}x];[${id}r]aphaseshift=0.5:order=4[${id}y];` +
   `[${id}x][${id}y]amix=weights=0.7 0.7:normalize=0`
 
+/** FFmpeg cannot mix a field recorder's ten microphones unless it is told how. */
+const sumOf = (channels: number) =>
+  `pan=mono|c0=${Array.from({ length: channels }, (_, index) => `c${index}`).join('+')},`
+
 /**
  * Whether a track changed its format on the way, say from mono to stereo. Its filter then began
  * anew, and put all the time that had passed before the rest of the sound once more.
@@ -69,10 +80,10 @@ export function hasRestarted(report: string, tracks: readonly SoundTrack[]): boo
 /** A filter that adds up the tracks. Each is read from an input of its own. */
 export function mixOfTracks(tracks: readonly SoundTrack[], inFileTime: boolean): string {
   const resample = `${RESAMPLE}${inFileTime ? IN_FILE_TIME : ''}`
-  const chains = tracks.map(
-    ({ index, isMono }, input) =>
-      `[${input}:${index}]${resample}${isMono ? '' : toMono(`t${input}`)}[t${input}];`,
-  )
+  const chains = tracks.map(({ index, isMono, unnamed }, input) => {
+    const sum = unnamed > 2 ? sumOf(unnamed) : ''
+    return `[${input}:${index}]${sum}${resample}${isMono || sum ? '' : toMono(`t${input}`)}[t${input}];`
+  })
   const outputs = tracks.map((_, input) => `[t${input}]`)
   // Without normalising, the mix does not lower the level of each track.
   return `${chains.join('')}${outputs.join('')}amix=inputs=${tracks.length}:normalize=0`
