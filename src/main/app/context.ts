@@ -1,4 +1,5 @@
 import type { UnsavedRecordings } from '../audio/unsavedRecordings.ts'
+import type { ConnectionStore } from '../calendar/connections/connectionStore.ts'
 import type { Settings } from '../settings/settings.ts'
 import type { Shell } from '../shell/shell.ts'
 import type { Translator } from '../texts/translator.ts'
@@ -24,6 +25,7 @@ export interface AppContext {
   /** For a loss that the user has confirmed. */
   discardRecording(): void
   unsavedRecordings: UnsavedRecordings
+  connectionStore: ConnectionStore
   quitGuard: QuitGuard
   window: MainWindow
   outsideRequests: OutsideRequests

@@ -1,7 +1,6 @@
 import { analyticsQuitFlushDecision, fireAnalyticsQuitFlush } from '../analytics/quitFlush.ts'
 import { createAnnouncementBridge } from '../announcements/bridge.ts'
 import { resolveBaseUrl } from '../backend/baseUrl.ts'
-import { createConnectionStore } from '../calendar/connections/connectionStore.ts'
 import { createEventCache } from '../calendar/eventCache.ts'
 import { ownAddresses } from '../calendar/ownAnswer.ts'
 import type { KeloConfig, KeloMain } from '../keloApi/contract.ts'
@@ -36,10 +35,6 @@ function facadeConfig({ shell: { paths, program }, env, build }: AppContext): Ke
 
 export function createFacade(context: AppContext): KeloMain {
   const { shell, settings, translator, window, nativeDialogs, recording } = context
-  const connections = createConnectionStore({
-    secrets: shell.secrets,
-    userDataDir: shell.paths.userData(),
-  })
   /** A page that is loaded after a crash must not miss the end of what an earlier one began. */
   function onceHeard(tell: () => void): void {
     if (window.state() === 'loaded') tell()
@@ -53,7 +48,7 @@ export function createFacade(context: AppContext): KeloMain {
     config: facadeConfig(context),
     unsavedRecordings: context.unsavedRecordings,
     openEventCache: (db, accountEmail) =>
-      createEventCache(db, () => ownAddresses(connections.list(), accountEmail())),
+      createEventCache(db, () => ownAddresses(context.connectionStore.list(), accountEmail())),
     createAnnouncementBridge: (db, backend) =>
       createAnnouncementBridge({
         db,

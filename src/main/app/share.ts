@@ -1,5 +1,4 @@
 import type { ShareIpcDeps } from '../../shared/api/index.ts'
-import { createConnectionStore } from '../calendar/connections/connectionStore.ts'
 import { createEventCache } from '../calendar/eventCache.ts'
 import type { KeloMain } from '../keloApi/contract.ts'
 import { resolveDryRunDir } from '../share/delivery.ts'
@@ -7,12 +6,12 @@ import { createShareIpcDeps } from '../share/shareService.ts'
 import type { AppContext } from './context.ts'
 
 export function createShare(context: AppContext, kelo: KeloMain): ShareIpcDeps {
-  const { shell, env, settings, translator } = context
-  const { secrets, paths, program } = shell
+  const { shell, env, settings, translator, connectionStore } = context
+  const { paths, program } = shell
   return createShareIpcDeps({
     meetings: kelo.shareMeetings,
     events: createEventCache(kelo.calendarDb),
-    connections: createConnectionStore({ secrets, userDataDir: paths.userData() }),
+    connections: connectionStore,
     accountEmail: kelo.accountEmail,
     desktop: shell,
     downloadsDir: paths.downloads,

@@ -1,5 +1,6 @@
 import { SYSTEM_LOCALE_ARGUMENT } from '../../shared/channels/index.ts'
 import { createUnsavedRecordings } from '../audio/unsavedRecordings.ts'
+import { createConnectionStore } from '../calendar/connections/connectionStore.ts'
 import { createSettings, untilReadable } from '../settings/settings.ts'
 import type { Shell } from '../shell/shell.ts'
 import { displayNameForLanguages, initialUiLocaleForLanguages } from '../texts/systemLanguage.ts'
@@ -47,7 +48,8 @@ function createFrame(host: Shell, env: Environment) {
   const firstRunLocale = env.KELO_UI_LOCALE || initialUiLocaleForLanguages(languages)
   const nativeDialogs = createNativeDialogScope(host.dialogs)
   const shell: Shell = { ...host, dialogs: nativeDialogs.dialogs }
-  const settings = createSettings(shell.paths.userData())
+  const userDataDir = shell.paths.userData()
+  const settings = createSettings(userDataDir)
   const translator = createTranslator()
   const recording = createRecordingWatch()
 
@@ -82,7 +84,8 @@ function createFrame(host: Shell, env: Environment) {
     nativeDialogs,
     recording,
     discardRecording,
-    unsavedRecordings: createUnsavedRecordings(shell.paths.userData()),
+    unsavedRecordings: createUnsavedRecordings(userDataDir),
+    connectionStore: createConnectionStore({ secrets: shell.secrets, userDataDir }),
     quitGuard,
     window,
     outsideRequests,

@@ -220,7 +220,7 @@ export class BackendClient {
       throw new Error(ACCOUNT_CHANGED_MESSAGE)
     }
     session.begin(tokens)
-    return account ?? null
+    return account
   }
 }
 

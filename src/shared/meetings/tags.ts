@@ -1,6 +1,9 @@
 import { cutText, TAG_MAX, TAGS_MAX_COUNT } from '@kelo/validation'
 
-/** Trims, composes and cuts tags, and keeps the first spelling of those that differ only in letter case. */
+/**
+ * Trims, composes and cuts tags, and keeps the first spelling of those that differ only in letter
+ * case.
+ */
 export function normalizeTags(tags: readonly string[]): string[] {
   const kept = new Map<string, string>()
   for (const raw of tags) {

@@ -4,7 +4,10 @@ export type TranscriptLine = Pick<Segment, 'tc' | 'speakerId' | 'text'>
 
 const ENDS_LINE = /[\n\r\u2028\u2029]$/
 
-/** A document as it came in, apart from edits. Those of earlier versions have lost what lay between their chunks. */
+/**
+ * A document as it came in, apart from edits. Those of earlier versions have lost what lay between
+ * their chunks.
+ */
 export function documentText(segments: readonly Pick<Segment, 'text'>[]): string {
   return segments
     .map(({ text }, index) =>

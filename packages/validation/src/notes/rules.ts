@@ -11,7 +11,10 @@ export const NOTE_AT_SEC_MAX = 86_400
 export const NOTE_ID_MAX = ID_MAX
 export const NOTE_TYPES = ['task', 'agreement', 'question'] as const satisfies NoteType[]
 
-/** Letters are composed. Line breaks become LF and tabs spaces; lines lose trailing white space, the text both ends. */
+/**
+ * Letters are composed. Line breaks become LF and tabs spaces; lines lose trailing white space, the
+ * text both ends.
+ */
 export function normalizeNoteText(raw: string): string {
   return raw
     .normalize()

@@ -30,7 +30,7 @@ function readLines(filePath: string): string[] {
     const lines = fs.readFileSync(filePath, 'utf8').split('\n')
     return lines.map((line) => line.trim())
   } catch {
-    console.warn(`Kelo ASR: glossary not found; skipping correction`)
+    console.warn('Kelo ASR: glossary not found; skipping correction')
     return []
   }
 }

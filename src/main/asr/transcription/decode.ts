@@ -39,7 +39,10 @@ function recognizeWindow(recognizer: SherpaRecognizer, audio: Waveform): Recogni
   return recognizer.getResult(stream)
 }
 
-/** Decodes a recording, or a stretch of it, window by window. Nothing is stitched across a window's edge. */
+/**
+ * Decodes a recording, or a stretch of it, window by window. Nothing is stitched across a window's
+ * edge.
+ */
 export async function transcribeWithWords(
   recognizer: SherpaRecognizer,
   wav: Wav,

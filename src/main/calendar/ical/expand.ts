@@ -39,6 +39,11 @@ type Expand = (event: RawVEvent, findZone: FindZone, window: Span) => Expansion
 
 const SKIPPED: Expansion = { instances: [], truncated: true }
 
+const expandSingle: Expand = (event, findZone) => ({
+  instances: [{ event, ...spanOf(event, findZone) }],
+  truncated: false,
+})
+
 const isMaster = (event: RawVEvent) => Boolean(event.rrule) && !event.recurrenceId
 const isCancelled = (event: RawVEvent) => event.status === 'CANCELLED'
 
@@ -75,14 +80,7 @@ export async function groupAndExpand(
 
   function expandGroup(group: RawVEvent[]): Expansion[] {
     const master = group.find(isMaster)
-    if (!master) {
-      return group.map((event) =>
-        orSkipped(event, (event, zones) => ({
-          instances: [{ event, ...spanOf(event, zones) }],
-          truncated: false,
-        })),
-      )
-    }
+    if (!master) return group.map((event) => orSkipped(event, expandSingle))
     if (isCancelled(master)) return []
     if (now() >= deadline) return [SKIPPED]
 
@@ -96,10 +94,8 @@ export async function groupAndExpand(
     ]
   }
 
-  for (const [uid, group] of Map.groupBy(
-    relevant.slice(0, MAX_EVENTS_PER_FEED),
-    ({ uid }) => uid,
-  )) {
+  const groups = Map.groupBy(relevant.slice(0, MAX_EVENTS_PER_FEED), ({ uid }) => uid)
+  for (const [uid, group] of groups) {
     if (occurrences.length >= MAX_OCCURRENCES_PER_SYNC) return { occurrences, truncated: true }
     await nextTurn()
 

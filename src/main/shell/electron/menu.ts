@@ -98,7 +98,7 @@ export function createElectronMenu() {
       const enabled = { cut: editFlags.canCut, copy: editFlags.canCopy, paste: editFlags.canPaste }
       const roles = isEditable ? (['cut', 'copy', 'paste'] as const) : (['copy'] as const)
       const { items } = menuItems(texts)
-      const template = roles.flatMap((role) => ({ ...items(role)[0], enabled: enabled[role] }))
+      const template = roles.map((role) => ({ ...items(role)[0], enabled: enabled[role] }))
       Menu.buildFromTemplate([...template, SEPARATOR, ...items('selectAll')]).popup({ window })
     })
   }

@@ -15,7 +15,8 @@ export const SEARCH_FTS_DDL = `
 
 /**
  * Not a part of `SCHEMA`, which must also run where sqlite-vec does not load. `segment_id` holds
- * the segment's `vectorKey`, and `project` its project's partition, which no renaming changes. The module moves that column to the front, so always name columns.
+ * the segment's `vectorKey`, and `project` its project's partition, which no renaming changes. The
+ * module moves that column to the front, so always name columns.
  */
 export const SEARCH_VEC_DDL = `
   CREATE VIRTUAL TABLE IF NOT EXISTS search_vec USING vec0(

@@ -13,8 +13,8 @@ import type { MeetingStoreDb } from '../meetingStoreDb.ts'
 function open(meetings: Meeting[]) {
   const embedder = { embedQuery: vi.fn(embedByAngle), embedPassage: vi.fn(embedByAngle) }
   const store = libraryOf(meetings, { embedder })
-  async function near(question: string, inProject = project, meetingId?: string) {
-    const hits = await store.vectorLeg(question, inProject, meetingId)
+  async function near(question: string, inProject = project, meetingId: string | null = null) {
+    const hits = await store.vectorLeg(question, { project: inProject, meetingId, tags: null })
     return hits.map((hit) => `${hit.meetingId}/${hit.segmentId}`)
   }
   return { store, embedder, near }

@@ -1,4 +1,5 @@
 import type { Connection } from '../database/sqlite.ts'
+import type { Scope } from '../search/searchReads.ts'
 import type { PendingVecRow } from './pendingRow.ts'
 import { createVectorRows, type VectorHit } from './vectorRows.ts'
 
@@ -16,16 +17,8 @@ export interface VectorIndex {
   pendingVectorCount(): number
   /** Embeds up to `limit` segments that have no vector, and resolves to how many it handled. */
   indexPendingVectors(limit: number): Promise<number>
-  /**
-   * The segments of a project nearest to the question first; only those of one meeting, or of the
-   * meetings with any of the lower-cased `tags`, which are a JSON list.
-   */
-  vectorLeg(
-    question: string,
-    project: string,
-    meetingId?: string | null,
-    tags?: string | null,
-  ): Promise<VectorHit[]>
+  /** The segments in the scope, the nearest to the question first. */
+  vectorLeg(question: string, scope: Scope): Promise<VectorHit[]>
 }
 
 /** For a store without sqlite-vec or without an embedder. */
@@ -81,9 +74,8 @@ export function createVectorIndex(db: Connection, embedder: TextEmbedder): Vecto
       return handled
     },
 
-    async vectorLeg(question, project, meetingId = null, tags = null) {
+    async vectorLeg(question, scope) {
       try {
-        const scope = { project, meetingId, tags }
         const hits = rows.nearest(await vectorOf(question), scope)
         return hits.filter((hit) => hit.distance <= VEC_MAX_DISTANCE)
       } catch (error) {

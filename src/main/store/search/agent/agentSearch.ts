@@ -95,7 +95,7 @@ export function createAgentSearch({ db, meetings, vectorLeg, now }: AgentSearchD
     if (query === '') return tagListing(scope)
 
     // The only wait comes first, so that every other leg reads the same state of the library.
-    const nearest = await vectorLeg(query, scope.project, scope.meetingId, scope.tags)
+    const nearest = await vectorLeg(query, scope)
     const plan = buildQueryPlan(query, reads.buildQueryPlanContext(scope.project))
     const phrases = plan.phrases.flatMap(spellingsOf)
     const segments = reads.matchSegments(buildAgentFtsQuery({ ...plan, phrases }), scope)
