@@ -1,5 +1,5 @@
 import { act, screen } from '@testing-library/react'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { RECORDER_API } from '../../../../test/support/page/recordingApp.ts'
 import { renderWithApp } from '../../../../test/support/page/startApp.tsx'
 import { useAppState } from '../state/useApp.ts'
@@ -29,7 +29,8 @@ test('a recording can still be stopped and saved after a view has thrown', async
   expect(kelo.transcribe).toHaveBeenCalledOnce()
 })
 
-test('a view that throws says so, and leaves a way back to the library', async () => {
+test.each([1024, 640])('a view that throws leaves a way back (at %i pixels)', async (width) => {
+  vi.stubGlobal('innerWidth', width)
   const { actions } = await renderWithApp(
     <RecordingLifeline>
       <BrokenSearch />

@@ -12,9 +12,9 @@ function BrokenView({ onRetry }: { onRetry: () => void }) {
   const isAgentOpen = useAppState((state) => state.agentOpen)
 
   function openLibrary() {
-    go('library')
     // It would stay beside the library, and may be what could not be drawn.
     if (isAgentOpen) toggleAgent()
+    go('library')
     onRetry()
   }
 
