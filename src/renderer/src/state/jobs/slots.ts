@@ -56,8 +56,11 @@ export function enqueueOrShow(slots: JobSlots, job: ImportJob): JobSlots {
 
 /** Puts `next` wherever `job` is by now, if anywhere. Null drops it. */
 export function updateJob(slots: JobSlots, job: ImportJob, next: ImportJob | null): JobSlots {
-  if (next?.mustBeSeen) return enqueueOrShow(updateJob(slots, job, null), next)
-  return toSlots(allJobs(slots).flatMap((other) => (other === job ? (next ?? []) : other)))
+  const jobs = allJobs(slots)
+  if (next?.mustBeSeen && jobs.includes(job)) {
+    return enqueueOrShow(updateJob(slots, job, null), next)
+  }
+  return toSlots(jobs.flatMap((other) => (other === job ? (next ?? []) : other)))
 }
 
 export function jobsInFlight(slots: JobSlots, counts: (job: ImportJob) => boolean): number {

@@ -136,6 +136,16 @@ describe('access', () => {
     )
   })
 
+  test('the card of a lost microphone that the user has put away does not come back', async () => {
+    const { actions, record, state, stopRecording } = await startRecordingApp({
+      api: { startCapture: async () => ({ startedAt: 0, micLost: Promise.resolve() }) },
+    })
+    await record()
+    actions.dismissImportJob()
+    await stopRecording()
+    expect(allJobs(state())).toMatchObject([{ phase: 'asr' }])
+  })
+
   test('unknown meeting sound holds the tray back, but not the window', async () => {
     const { kelo, record, state, events } = await startWithAccess('granted', 'unknown')
     const systemAudio = { access: 'unknown', reason: 'threw' } as const
