@@ -1,20 +1,30 @@
+import path from 'node:path'
 import { fetchModels } from '../models/fetch-models.ts'
-import { MODELS_DIR } from '../models/folder.ts'
+import { holdsAllModels, MODELS_DIR } from '../models/folder.ts'
 import { ensureFfmpegForRun } from './localFfmpeg.ts'
 
-const WITHOUT_MODELS = `Kelo: it opens without them, but cannot transcribe. From here you can
-  try the download again:                      npm run models
+const withoutModels = (
+  fetchCommand: string,
+) => `Kelo: it opens all the same; what needs them will not work. From here you can
+  fetch the models:                            ${fetchCommand}
   use models from a folder of your own:        KELO_MODELS_DIR=<folder> npm start
   try everything with small generated models:  npm run sandbox`
 
 /** What a checkout hands to Kelo, so that it finds the real models. */
-export const localRunEnv = (): NodeJS.ProcessEnv => ({
-  KELO_MODELS_DIR: process.env.KELO_MODELS_DIR || MODELS_DIR,
+export const localRunEnv = () => ({
+  // In full: an application that macOS opens does not start in this folder.
+  KELO_MODELS_DIR: path.resolve(process.env.KELO_MODELS_DIR || MODELS_DIR),
 })
 
 /** Gets FFmpeg and the real models where that is possible; Kelo opens without them too. */
 export async function prepareLocalRun(): Promise<NodeJS.ProcessEnv> {
   ensureFfmpegForRun()
-  if (!process.env.KELO_MODELS_DIR && !(await fetchModels())) console.warn(WITHOUT_MODELS)
-  return localRunEnv()
+  const env = localRunEnv()
+  if (!process.env.KELO_MODELS_DIR) {
+    if (!(await fetchModels())) console.warn(withoutModels('npm run models'))
+  } else if (!holdsAllModels(env.KELO_MODELS_DIR)) {
+    console.warn(`Kelo: models are missing from ${env.KELO_MODELS_DIR}`)
+    console.warn(withoutModels(`npm run models -- --into "${env.KELO_MODELS_DIR}"`))
+  }
+  return env
 }

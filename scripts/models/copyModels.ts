@@ -84,7 +84,11 @@ export async function copyModels({ publishers, root, onProgress }: Copy): Promis
   for (const [index, answer] of answers.entries()) {
     const model = unfinished[index]
     if (answer.status === 'rejected') failures.push(answer.reason)
-    else if (model) await copy(model).catch((error) => failures.push(error))
+    else if (model) {
+      await copy(model).catch((error) =>
+        failures.push(new Error(`${repoOf(model)}: ${errorMessage(error)}`)),
+      )
+    }
   }
   return failures
 }

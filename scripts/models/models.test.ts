@@ -2,8 +2,8 @@ import { execFile } from 'node:child_process'
 import fs from 'node:fs'
 import path from 'node:path'
 import { promisify } from 'node:util'
-import { expect, test, vi } from 'vitest'
-import { ONNX_FILE } from '../../src/main/models/layout.ts'
+import { afterEach, expect, test, vi } from 'vitest'
+import { MODEL_LAYOUT, ONNX_FILE } from '../../src/main/models/layout.ts'
 import { type ModelPins, readPinsFile } from '../../src/main/models/pins.ts'
 import { sha256File } from '../../src/main/models/verify.ts'
 import {
@@ -19,7 +19,10 @@ import {
 } from '../../test/support/modelHost/localModels.ts'
 import { tempDir } from '../../test/support/tempDir.ts'
 import { testTls } from '../../test/support/tls.ts'
+import { prepareLocalRun } from '../lib/localRun.ts'
 import { fetchModels } from './fetch-models.ts'
+
+afterEach(() => void vi.unstubAllEnvs())
 
 function run(script: string, ...args: string[]) {
   const env = { ...process.env, ...testTls().env }
@@ -64,7 +67,7 @@ test.each([
   const folder = folderPinnedTo(pins)
 
   expect(await fetchModels({ from: host.url, into: folder })).toBe(false)
-  expect(warn.mock.calls).toEqual([[expect.stringContaining(reason)]])
+  expect(warn.mock.calls).toEqual([[expect.stringMatching(`${MODEL_LAYOUT.asr.repo}.*${reason}`)]])
   expect(fs.readdirSync(modelFile(folder, 'asr', ''))).toEqual([])
   expect(fs.existsSync(modelFile(folder, 'diar', 'step_int8.onnx'))).toBe(true)
   expect(fs.existsSync(modelFile(folder, 'embedding', ONNX_FILE))).toBe(true)
@@ -77,6 +80,18 @@ test('asks nothing of the network for models that somebody put into the folder',
 
   expect(await fetchModels({ from: host.url, into: folder })).toBe(true)
   expect(host.requests).toEqual([])
+})
+
+test('a start says which folder of your own lacks models, and how to fill it', async () => {
+  const folder = writeGeneratedModels(tempDir())
+  vi.stubEnv('KELO_MODELS_DIR', path.relative('', folder))
+  const warn = vi.spyOn(console, 'warn')
+  expect(await prepareLocalRun()).toEqual({ KELO_MODELS_DIR: folder })
+  expect(warn).not.toHaveBeenCalled()
+
+  fs.rmSync(modelFile(folder, 'embedding', ONNX_FILE))
+  await prepareLocalRun()
+  expect(warn.mock.calls.join()).toContain(`npm run models -- --into "${folder}"`)
 })
 
 test('offline, says why in one line, without a retry', async () => {
