@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import path from 'node:path'
 import { openThroughLauncher } from '../macDev/developmentApp.ts'
-import { runCommand, runTool } from './commands.ts'
+import { type RunTool, runCommand, runTool } from './commands.ts'
 import { findElectron } from './findElectron.ts'
 import { OUT_DIR, ROOT } from './project.ts'
 import { isWorthTryingElectron } from './worthTryingElectron.ts'
@@ -27,10 +27,11 @@ export function runInBrowserHost(env: NodeJS.ProcessEnv): Promise<number> {
   return supervise(process.execPath, [entry, ...process.argv.slice(2)], env)
 }
 
-/** On Linux, Electron dies before it runs anything where the system denies it a sandbox. */
-function sandboxFault(electron: string): string | undefined {
+/** On Linux, Electron dies before it runs anything where it gets no sandbox or lacks a library. */
+export function electronFault(electron: string, run: RunTool): string | undefined {
   if (process.platform !== 'linux') return undefined
-  return /FATAL.*sandbox.*/i.exec(runTool(electron, ['--version']).stderr)?.[0]
+  const { stderr } = run(electron, ['--version'])
+  return /FATAL.*sandbox.*|error while loading shared libraries.*/i.exec(stderr)?.[0]
 }
 
 /** Runs the built application in Electron where that can be had, else in the browser host. */
@@ -39,7 +40,7 @@ export async function runKelo(
   { detached = false }: RunOptions = {},
 ): Promise<number> {
   let electron = (await isWorthTryingElectron()) ? findElectron() : undefined
-  const fault = electron && sandboxFault(electron)
+  const fault = electron && electronFault(electron, runTool)
   if (fault) {
     console.warn(`Kelo: Electron cannot start here: ${fault}`)
     electron = undefined
