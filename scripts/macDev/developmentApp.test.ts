@@ -42,7 +42,12 @@ test('opening needs the application and a build; re-signing needs neither', () =
   vi.stubEnv('PATH', '/opt/bin')
   const open = (file?: string) =>
     openThroughLauncher(
-      { executable: file, root, env: { KELO_MODELS_DIR: '/models' }, args: ['talk.mp4'] },
+      {
+        executable: file,
+        root,
+        env: { KELO_MODELS_DIR: '/models' },
+        args: ['kelo://open', 'README.md'],
+      },
       run,
       () => {},
     )
@@ -61,7 +66,7 @@ test('opening needs the application and a build; re-signing needs neither', () =
     'PATH=/opt/bin',
     'open -n',
   ])
-  expect(application).toBe(`--args ${root} talk.mp4`)
+  expect(application).toBe(`--args ${root} kelo://open ${path.resolve('README.md')}`)
 })
 
 test.runIf(process.platform !== 'darwin')('outside macOS both commands end well', async () => {

@@ -83,6 +83,8 @@ export function openThroughLauncher(
   const settings = Object.entries({ ...process.env, ...env })
     .filter(([name]) => name === 'PATH' || name.startsWith('KELO_'))
     .flatMap(([name, value]) => ['--env', `${name}=${value}`])
-  const opening = run('open', ['-n', ...settings, bundle, '--args', root, ...args])
+  // The application does not start in this folder, where the names of files were typed.
+  const named = args.map((arg) => (fs.existsSync(arg) ? path.resolve(arg) : arg))
+  const opening = run('open', ['-n', ...settings, bundle, '--args', root, ...named])
   if (opening.status !== 0) throw new Refusal(`open failed: ${outputOf(opening)}`)
 }
