@@ -117,6 +117,10 @@ test('pastes keep every character, and a copied list reads like one elsewhere', 
   await page.keyboard.press('ControlOrMeta+a')
   await text('- а\n  - б\n    - в\n- г')
   expect(await copiedFrom('б')).toBe('- б\n  - в\n- г')
+  await page.keyboard.press('ControlOrMeta+a')
+  await text('2024. рост\n2022. спад')
+  await text('- 5%\nи ещё')
+  await expect(editor).toHaveText('2024. рост2022. спад- 5% и ещё')
 })
 
 test('a cell that is pasted alone is text, and merged cells come apart', async ({

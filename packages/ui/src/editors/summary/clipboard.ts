@@ -35,7 +35,7 @@ function writePlain(block: Node): string {
   }
 }
 
-function isWithinBlock({ content }: Slice): boolean {
+function isWithinBlock({ content }: Slice | Node): boolean {
   let blocks = 0
   content.descendants((node) => {
     if (node.isTextblock) blocks += 1
@@ -53,20 +53,37 @@ function writePlainText(slice: Slice): string {
 const paragraphs = (schema: Schema, contents: (Fragment | Node[])[]) =>
   Fragment.fromArray(contents.map((content) => schema.node('paragraph', null, content)))
 
+const isList = (block: Node | null) => Boolean(block?.firstChild?.firstChild?.isTextblock)
+
+/** Markdown would number the items anew: "2024. …" over "2022. …" would become 2024 and 2025. */
+function isMisnumbered(text: string): boolean {
+  const numbers = Array.from(text.matchAll(/^\d+(?=[.)])/gm), Number)
+  const [first = 0] = numbers
+  return numbers.some((n, at) => n !== first + at) && numbers.some((n) => n !== first)
+}
+
 /** Pasted text is Markdown, but a line that goes into a sentence is a part of that sentence. */
 export function readPastedText(schema: Schema, text: string, $context: ResolvedPos): Slice {
   const line = text.replace(/[\r\n]+$/, '')
-  const isLine = !/[\r\n]/.test(line)
   const { parent, depth } = $context
   const inSentence = parent.isTextblock && parent.content.size > 0
   const inCell = depth > 0 && Boolean($context.node(depth - 1).type.spec.tableRole)
-  const { content, textContent, firstChild } = readMarkdown(schema, text)
+  const doc = readMarkdown(schema, text)
+  const { content, textContent, firstChild } = doc
+  const isLine = !/[\r\n]/.test(line) || (isList(firstChild) && isWithinBlock(doc))
   // Alone, "25." or "#" would be an empty list or heading.
   const isEmpty = textContent === '' && firstChild?.type.name !== 'horizontalRule'
-  if (isLine && (inSentence || inCell || isEmpty)) {
-    return Slice.maxOpen(paragraphs(schema, [readInline(schema, parser.parseInline(line, {})[0])]))
-  }
+  const readLines = (lines: string[]) =>
+    Slice.maxOpen(
+      paragraphs(
+        schema,
+        lines.map((one) => readInline(schema, parser.parseInline(one, {})[0])),
+      ),
+    )
 
+  if (isLine && (inSentence || inCell || isEmpty)) return readLines([line])
+  const isNumbered = doc.childCount === 1 && firstChild?.type.name === 'orderedList'
+  if (isNumbered && isMisnumbered(line)) return readLines(line.split(/[\r\n]+/))
   return Slice.maxOpen(content, false)
 }
 
@@ -108,7 +125,6 @@ function withPlainTables({ content, openStart, openEnd }: Slice): Slice {
 /** A list that is pasted into a sentence stands beside it, or its first marker would be lost. */
 function withWholeLists(slice: Slice): Slice {
   const { content, openEnd } = slice
-  const isList = (block: Node | null) => Boolean(block?.firstChild?.firstChild?.isTextblock)
   if (!isList(content.firstChild)) return slice
   return new Slice(content, 0, isList(content.lastChild) ? 0 : openEnd)
 }
