@@ -1,6 +1,11 @@
 import { DAY_MS } from '../../../../shared/time.ts'
+import { i18n } from '../../i18n/i18n.ts'
 import { allDaySpan } from './week/layoutAllDay.ts'
 import type { Interval } from './week/time.ts'
+
+/** An event may have come without a title. */
+export const eventTitle = (title: string | undefined) =>
+  title || i18n.t('meetingDetail:calendarLink.untitledEvent')
 
 /** "среда, 16 сентября" */
 export function formatLongDay(day: Date, locale: string, timeZone?: 'UTC'): string {

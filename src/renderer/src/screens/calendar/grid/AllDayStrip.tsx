@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next'
 import { tip, tipIfClipped } from '../../../components/tooltip/tip.ts'
 import { formatLocale } from '../../../i18n/i18n.ts'
 import { calendarColors } from '../calSlot.ts'
-import { formatAllDayDates } from '../formats.ts'
+import { eventTitle, formatAllDayDates } from '../formats.ts'
 import type { AllDayLayout } from '../week/layoutAllDay.ts'
 import type { DayColumn } from './dayColumns.ts'
 import { type ConnectionById, itemKey, type OnSelect } from './gridItems.ts'
@@ -17,7 +17,7 @@ interface AllDayStripProps {
 }
 
 export function AllDayStrip({ layout, columns, connectionById, onSelect }: AllDayStripProps) {
-  const { t, i18n } = useTranslation(['calendar', 'meetingDetail'])
+  const { t, i18n } = useTranslation('calendar')
   const { bars, hiddenCount: count } = layout
   const barRows = Math.max(1, ...bars.map(({ row }) => row + 1))
   const rows = barRows + (count > 0 ? 1 : 0)
@@ -33,7 +33,7 @@ export function AllDayStrip({ layout, columns, connectionById, onSelect }: AllDa
       ))}
       {bars.map(({ event, startCol, endCol, row }) => {
         const item = { kind: 'event', event } as const
-        const title = event.title || t('meetingDetail:calendarLink.untitledEvent')
+        const title = eventTitle(event.title)
         const calendar = connectionById.get(event.connectionId)?.name
         return (
           <button

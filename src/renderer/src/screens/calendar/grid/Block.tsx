@@ -3,6 +3,7 @@ import type { CalendarConnectionSummary } from '@kelo/validation'
 import type { CSSProperties, ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { calendarColors } from '../calSlot.ts'
+import { eventTitle } from '../formats.ts'
 import type { ContentGlyph, GridEvent } from '../week/mergeLinkedMeetings.ts'
 import type { RecordingInterval } from '../week/recordingIntervals.ts'
 import { blockBox, blockHeight, blockLines, fmtMin, TALL_PX } from './geometry.ts'
@@ -77,9 +78,9 @@ interface EventBlockProps extends BlockProps {
 }
 
 export function EventBlock({ event, connection, ...block }: EventBlockProps) {
-  const { t } = useTranslation(['calendar', 'meetingDetail'])
+  const { t } = useTranslation('calendar')
   const { glyphs = [] } = event
-  const title = event.title || t('meetingDetail:calendarLink.untitledEvent')
+  const title = eventTitle(event.title)
   const height = blockHeight(block.seg)
   const location = height >= TALL_PX && event.location
   const contents = glyphs.map((glyph) => t(`linked.glyph.${glyph}`))

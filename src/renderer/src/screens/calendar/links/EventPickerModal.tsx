@@ -8,7 +8,7 @@ import { useAppState } from '../../../state/useApp.ts'
 import { calendarColors } from '../calSlot.ts'
 import { useCalendarConnections } from '../data/useCalendarConnections.ts'
 import { useCalendarList } from '../data/useCalendarList.ts'
-import { formatLongDay } from '../formats.ts'
+import { eventTitle, formatLongDay } from '../formats.ts'
 import { type EventRef, eventKey, isSameEvent, linkOf, refOf } from '../week/eventRef.ts'
 import { formatTimeRange, itemStartMs, sortByProximity } from './meetingCalendarLink.ts'
 import { PickerList, PickerOption } from './PickerList.tsx'
@@ -66,7 +66,7 @@ export function EventPickerModal({ meeting, dayIso, onConfirm, ...dialog }: Even
             </span>
           </>
         }
-        title={event.title || t('untitledEvent')}
+        title={eventTitle(event.title)}
         detail={holder && t('takenBy', { title: holder.title })}
         badge={isCurrent ? t('pickerCurrent') : undefined}
         selected={isSameEvent(event, selected)}

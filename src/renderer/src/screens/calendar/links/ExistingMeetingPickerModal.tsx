@@ -6,6 +6,7 @@ import { useTranslation } from 'react-i18next'
 import { dateLabelOf } from '../../../lib/meetings/dateLabel.ts'
 import { useAppState } from '../../../state/useApp.ts'
 import { useMeetingChange } from '../data/useMeetingChange.ts'
+import { eventTitle } from '../formats.ts'
 import { isSameEvent, linkOf, refOf } from '../week/eventRef.ts'
 import { meetingsAround } from './meetingCalendarLink.ts'
 import { PickerList, PickerOption } from './PickerList.tsx'
@@ -35,9 +36,7 @@ export function ExistingMeetingPickerModal({ event, onClose }: ExistingMeetingPi
   const [selectedId, setSelectedId] = useState<string>()
   const selected = meetings.find(({ id }) => id === selectedId)
   const isLinkedHere = (meeting: Meeting) => isSameEvent(linkOf(meeting), event)
-  const title = t('title', {
-    title: event.title || i18n.t('meetingDetail:calendarLink.untitledEvent'),
-  })
+  const title = t('title', { title: eventTitle(event.title) })
 
   function link({ id: meetingId }: Meeting) {
     void send('linkMeeting', { meetingId, ...refOf(event), applyEventTime: true })

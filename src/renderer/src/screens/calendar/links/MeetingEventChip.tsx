@@ -5,6 +5,7 @@ import { useTranslation } from 'react-i18next'
 import { tipIfClipped } from '../../../components/tooltip/tip.ts'
 import { useAppActions, useAppState } from '../../../state/useApp.ts'
 import { useMeetingChange } from '../data/useMeetingChange.ts'
+import { eventTitle } from '../formats.ts'
 import { type EventRef, linkOf } from '../week/eventRef.ts'
 import { EventChipMenu } from './EventChipMenu.tsx'
 import { EventPickerModal } from './EventPickerModal.tsx'
@@ -34,7 +35,7 @@ export function MeetingEventChip({ meeting }: { meeting: Meeting }) {
   // An event's id without its calendar's leads to no event.
   const isLinked = Boolean(linkOf(meeting)?.connectionId)
   // Deleting a calendar leaves its links, without their titles.
-  const title = isLinked ? meeting.calendarEventTitle || t('untitledEvent') : t('noEvent')
+  const title = isLinked ? eventTitle(meeting.calendarEventTitle) : t('noEvent')
   const error = failure && t(FAILURE_TEXTS[failure])
 
   function closeMenu({ restoreFocus }: { restoreFocus: boolean }) {

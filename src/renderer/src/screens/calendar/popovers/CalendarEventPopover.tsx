@@ -8,7 +8,7 @@ import { findMeeting } from '../../../state/meetings/meetingList.ts'
 import { useAppActions, useAppState } from '../../../state/useApp.ts'
 import { displayDomain } from '../connections/displayDomain.ts'
 import { useMeetingChange } from '../data/useMeetingChange.ts'
-import { formatAllDayDates, formatDayAndTimes } from '../formats.ts'
+import { eventTitle, formatAllDayDates, formatDayAndTimes } from '../formats.ts'
 import type { GridEvent } from '../week/mergeLinkedMeetings.ts'
 import { lengthInMinutes } from '../week/time.ts'
 import { type CardProps, DetailRow, DetailsCard } from './DetailsCard.tsx'
@@ -68,7 +68,7 @@ function UnlinkFooter({ meetingId, onUnlinked }: { meetingId: string; onUnlinked
 /** What the calendar knows about an event, and the meeting or note that is linked to it. */
 export function CalendarEventPopover(props: CalendarEventPopoverProps) {
   const { event, connection, footer, anchor, onClose } = props
-  const { t, i18n } = useTranslation(['calendar', 'meetingDetail'])
+  const { t, i18n } = useTranslation('calendar')
   const { openMeeting } = useAppActions()
   const linkedMeeting = useAppState((state) => findMeeting(state, event.linkedMeetingId ?? null))
   const closeButton = useRef<HTMLButtonElement>(null)
@@ -83,7 +83,7 @@ export function CalendarEventPopover(props: CalendarEventPopoverProps) {
       anchor={anchor}
       onClose={onClose}
       closeRef={closeButton}
-      title={event.title || t('meetingDetail:calendarLink.untitledEvent')}
+      title={eventTitle(event.title)}
     >
       <DetailRow icon="clock">
         <span>
