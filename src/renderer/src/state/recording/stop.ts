@@ -87,21 +87,17 @@ export function createRecordingStop(deps: StopDeps & { live(): RecordingStart | 
   }
 
   async function saveAudioOnly(stop: Stop): Promise<void> {
+    const { title, notes } = stop.details
     try {
       const { path } = await handOver(stop)
       const meeting = await kelo.saveRecordingAudioOnly({ ...stop.details, wavPath: path })
       settle(stop, () => showMeeting(stop, meeting))
-      jobs.sayDone(stop.details.title)
+      jobs.sayDone(title)
     } catch (error) {
       logFailure('stop/save audio-only')(error)
       settle(stop, () => {
         returnToOrigin(stop)
-        jobs.add(
-          lostAudioCard(
-            stop.details.title,
-            stopFailureOf(error, 'save', stop.details.notes).message,
-          ),
-        )
+        jobs.add(lostAudioCard(title, stopFailureOf(error, 'save', notes).message))
       })
     }
   }

@@ -22,6 +22,15 @@ const LOST_TEXTS = {
   save: 'recording:saveFailed',
 } as const
 
+/** How an error ends after which no audio is lost, though the meeting is not there yet. */
+const SAFE_TEXTS = [
+  [RECORDING_HELD_MARK, 'recording:saveHeld'],
+  [DOWNLOADED_MARK, 'recording:hostGoneDownloaded'],
+  // The main process had the tracks, with all that it needs to go on at its next start.
+  [HOST_GONE, 'recording:hostGoneStopped'],
+  [NOTES_RESCUED_MARK, 'recording:noAudioNotesRescued'],
+] as const
+
 export function rescuedText(hasNotes: boolean): string {
   return i18n.t(hasNotes ? 'recording:saveFailedRescuedNotes' : 'recording:saveFailedRescued')
 }
@@ -36,19 +45,8 @@ export function stopFailureOf(
   if (text.endsWith(RECORDING_RESCUED_MARK)) {
     return { recording: 'rescued', message: rescuedText(notes.length > 0) }
   }
-  if (text.endsWith(RECORDING_HELD_MARK)) {
-    return { recording: 'rescued', message: i18n.t('recording:saveHeld') }
-  }
-  if (text.endsWith(DOWNLOADED_MARK)) {
-    return { recording: 'rescued', message: i18n.t('recording:hostGoneDownloaded') }
-  }
-  // It had the tracks, with all that it needs to go on at its next start.
-  if (text === HOST_GONE) {
-    return { recording: 'rescued', message: i18n.t('recording:hostGoneStopped') }
-  }
-  if (text.endsWith(NOTES_RESCUED_MARK)) {
-    return { recording: 'rescued', message: i18n.t('recording:noAudioNotesRescued') }
-  }
+  const [, safeText] = SAFE_TEXTS.find(([ending]) => text.endsWith(ending)) ?? []
+  if (safeText) return { recording: 'rescued', message: i18n.t(safeText) }
   if (text.endsWith(RECORDING_KEPT_MARK)) {
     return {
       recording: 'kept',
