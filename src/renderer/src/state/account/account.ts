@@ -6,6 +6,7 @@ import type { LoginIntent, StoredState } from '../appState.ts'
 import { createLoaded } from '../loaded.ts'
 import type { ModuleDeps } from '../moduleDeps.ts'
 import { isCapturing } from '../recordingState.ts'
+import { NOTHING_OVER } from '../window/navigation.ts'
 import { mainHoldsSession, type Session } from './session.ts'
 
 type Patch = Partial<StoredState>
@@ -19,14 +20,7 @@ const SESSION_UI_RESET: Patch = {
   wrongCodeAnswers: 0,
 }
 
-const NOTHING_OPEN: Patch = {
-  selectedMeetingId: null,
-  settingsOpen: false,
-  addingCalendar: false,
-  whatsNewOpen: false,
-  accountOpen: false,
-  agentOpen: false,
-}
+const NOTHING_OPEN: Patch = { ...NOTHING_OVER, selectedMeetingId: null, agentOpen: false }
 
 const SIGNED_IN: Patch = {
   ...NOTHING_OPEN,

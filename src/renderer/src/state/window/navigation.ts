@@ -23,17 +23,22 @@ export function uncovered(state: State): Pick<StoredState, 'agentOpen'> {
   return { agentOpen: layoutOf(window.innerWidth, state).withRail }
 }
 
+/** The menus and dialogs that the user has opened over a screen. */
+export const NOTHING_OVER = {
+  accountOpen: false,
+  settingsOpen: false,
+  addingCalendar: false,
+  whatsNewOpen: false,
+  importExplainerOpen: false,
+}
+
 /** A change to a screen that the user asks for. Nothing that was open before stays over it. */
 export const inView =
   (change: Partial<StoredState>) =>
   (state: State): Partial<StoredState> => ({
     ...change,
     ...uncovered(state),
-    accountOpen: false,
-    settingsOpen: false,
-    addingCalendar: false,
-    whatsNewOpen: false,
-    importExplainerOpen: false,
+    ...NOTHING_OVER,
   })
 
 /** The change that shows a meeting on the given tab. */
@@ -51,7 +56,7 @@ export function createNavigation({ store }: Pick<ModuleDeps, 'store'>) {
   /** The user has clicked a notification, or a meeting in the tray. */
   function openFromOutside(id: string): void {
     if (typeof id !== 'string' || id === '') return
-    store.set(inView({ route: 'meeting', selectedMeetingId: id, meetingTab: 'transcript' }))
+    store.set(inView(meetingScreen(id, 'transcript')))
   }
 
   const actions = {
