@@ -90,6 +90,9 @@ test('the filter and the default project follow a project through its renaming a
   actions.addProject(' Архив ')
   await settle()
   expect(state().projectNames).toEqual(['Без проекта', 'Клиент', 'Архив'])
+  // As it is pasted from a Mac's file name.
+  await actions.addProject('Найм'.normalize('NFD'))
+  expect(state().projectFilter).toBe('Найм'.normalize())
 
   actions.setDefaultProject('Клиент')
   actions.openProject('Клиент')

@@ -64,7 +64,7 @@ export function createProjects({ store, kelo }: Pick<ModuleDeps, 'store' | 'kelo
 
       /** Creates the project and shows it. Never rejects: a refusal is answered, and changes nothing. */
       async addProject(typed: string): Promise<ProjectRefusal | null> {
-        const name = typed.trim()
+        const name = typed.trim().normalize()
         try {
           const projectsExtra = name ? await kelo.createProject(name) : store.get().projectsExtra
           store.set((state) => ({
