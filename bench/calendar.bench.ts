@@ -54,7 +54,7 @@ function expansionPauseMs(ruleCount: number): Promise<number> {
   const feed = Array.from({ length: ruleCount }, () => anEvent({ start: '2017-01-01', lines }))
   const events = parseICalendarText(icsText(feed))
   const window = { windowStartUtc: '2026-03-01', windowEndUtc: '2026-07-01' }
-  return longestPauseMs(async () => groupAndExpand(events, window))
+  return longestPauseMs(() => groupAndExpand(events, window))
 }
 
 const benchmark: Benchmark = async () => {

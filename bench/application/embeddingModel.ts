@@ -20,15 +20,10 @@ function bytes(name: string, dims: [number, number]) {
 
 /** The nodes of `output = input × weights`, computed in eight bits. */
 function product(input: string, weights: string, output: string) {
-  const [coarse, scale, zero] = ['coarse', 'scale', 'zero'].map((part) => `${output}.${part}`)
-  const quantized = {
-    opType: 'DynamicQuantizeLinear',
-    input: [input],
-    output: [coarse, scale, zero],
-  }
+  const [coarse, scale, zero] = [`${output}.coarse`, `${output}.scale`, `${output}.zero`]
   return [
-    quantized as ReturnType<typeof node>,
-    node('MatMulInteger', [`${coarse}`, weights, `${zero}`], `${output}.sum`),
+    { ...node('DynamicQuantizeLinear', [input], coarse), output: [coarse, scale, zero] },
+    node('MatMulInteger', [coarse, weights, zero], `${output}.sum`),
     node('Cast', [`${output}.sum`], `${output}.float`, {
       to: proto.onnx.TensorProto.DataType.FLOAT,
     }),

@@ -4,7 +4,7 @@ import { errorCode, errorMessage } from '../../shared/errors.ts'
 import { wavDurationSec } from '../asr/wav.ts'
 import { isCutOff } from './cutOff.ts'
 import { requireFfmpeg, runFfmpeg, SPEECH_FORMAT_ARGS } from './ffmpeg.ts'
-import { hasRestarted, mixOfTracks, readSound } from './soundTracks.ts'
+import { hasRestarted, mixOfTracks, readSound, type Sound } from './soundTracks.ts'
 
 /** Where the decoded audio of an import waits to become a meeting. */
 export function importsTempDir(systemTempDir: string): string {
@@ -46,45 +46,46 @@ async function openLocalFile(source: string): Promise<fs.promises.FileHandle> {
   throw new Error('The media to import must be an absolute path to a regular file')
 }
 
+async function describe(ffmpeg: string, input: string[], signal?: AbortSignal): Promise<Sound> {
+  // The tracks must come last in the report, which is cut to its end.
+  const nothing = ['-map_metadata', '-1', '-map_chapters', '-1', '-f', 'ffmetadata', '-y', 'pipe:']
+  const args = ['-hide_banner', '-loglevel', 'info', ...input, ...nothing]
+  return readSound(await runFfmpeg(ffmpeg, args, signal))
+}
+
+/** FFmpeg's arguments to mix all tracks of the input into a WAV. */
+function mixInto(output: string, input: string[], sound: Sound, inFileTime: boolean): string[] {
+  const { tracks, startSec, lengthSec } = sound
+  // In some formats, FFmpeg closes a longer gap.
+  const longestGap = String(Math.max(10, Math.ceil(lengthSec)))
+  const options = ['-loglevel', 'verbose', '-nostats', '-dts_delta_threshold', longestGap]
+  const inputs = tracks.flatMap(() => ['-itsoffset', String(startSec), ...input])
+  const filter = ['-filter_complex', mixOfTracks(tracks, inFileTime)]
+  const wav = ['-vn', ...SPEECH_FORMAT_ARGS, '-c:a', 'pcm_s16le', '-y', output]
+  return [...options, ...inputs, ...filter, ...wav]
+}
+
 async function decode(request: DecodeRequest, file: fs.promises.FileHandle): Promise<DecodedMedia> {
   const { source, output, signal } = request
   const ffmpeg = requireFfmpeg(request.ffmpegPath)
   const input = ['-format_whitelist', SELF_CONTAINED, '-i', source]
+  const sound = await describe(ffmpeg, input, signal)
+  if (sound.tracks.length === 0) throw new Error(NO_SOUND)
 
-  // The tracks must come last in the report, which is cut to its end.
-  const nothing = ['-map_metadata', '-1', '-map_chapters', '-1', '-f', 'ffmetadata', '-y', 'pipe:']
-  const describe = ['-hide_banner', '-loglevel', 'info', ...input, ...nothing]
-  const sound = readSound(await runFfmpeg(ffmpeg, describe, signal))
-  const { tracks, startSec, lengthSec } = sound
-  if (tracks.length === 0) throw new Error(NO_SOUND)
-
-  // In some formats, FFmpeg closes a longer gap.
-  const longestGap = String(Math.max(10, Math.ceil(lengthSec)))
-  const fromStart = ['-itsoffset', String(startSec), ...input]
-  const inputs = tracks.flatMap(() => fromStart)
-  const options = ['-loglevel', 'verbose', '-nostats', '-dts_delta_threshold', longestGap]
-  const wav = ['-vn', ...SPEECH_FORMAT_ARGS, '-c:a', 'pcm_s16le', '-y', output]
-  const mix = (inFileTime: boolean) => {
-    const filter = mixOfTracks(tracks, inFileTime)
-    const run = runFfmpeg(
-      ffmpeg,
-      [...options, ...inputs, '-filter_complex', filter, ...wav],
-      signal,
-    )
-    return run.catch((error) => {
+  const mix = (inFileTime: boolean) =>
+    runFfmpeg(ffmpeg, mixInto(output, input, sound, inFileTime), signal).catch((error) => {
       if (GAVE_UP.test(errorMessage(error))) return errorMessage(error)
       throw error
     })
-  }
   let report = await mix(true)
-  if (hasRestarted(report, tracks)) report = await mix(false)
+  if (hasRestarted(report, sound.tracks)) report = await mix(false)
 
   const soundSec = wavDurationSec(output)
   if (soundSec === null) throw new Error(NO_SOUND)
   const endedEarly =
     ENDED_EARLY.test(report) ||
     GAVE_UP.test(report) ||
-    (sound.isSoundLength && lengthSec - soundSec > LENGTH_SLACK_SEC) ||
+    (sound.isSoundLength && sound.lengthSec - soundSec > LENGTH_SLACK_SEC) ||
     // A file that can no longer be read has lost its drive.
     (await isCutOff(file).catch(() => true))
   return { endedEarly }

@@ -6,7 +6,7 @@ interface SoundTrack {
   unnamed: number
 }
 
-interface Sound {
+export interface Sound {
   /** Those that FFmpeg can decode. */
   tracks: SoundTrack[]
   /** When the first track of any kind begins. FFmpeg would move that to 0. */

@@ -76,7 +76,7 @@ test.each([
   const { store } = await setUp()
   const release = holdNextRename()
   store.setProject('m1', 'B')
-  await vi.waitUntil(() => vi.mocked(fs.promises.rename).mock.calls.length > 0)
+  await expect.poll(() => fs.promises.rename).toHaveBeenCalled()
 
   const removed = remove(store)
   await new Promise(setImmediate)

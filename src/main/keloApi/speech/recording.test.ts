@@ -188,11 +188,22 @@ describe('a recording is never lost', () => {
 
 describe('a stop whose page never asks for its meeting', () => {
   const mic = opusTrack(speechWav(SAMPLE_SCRIPT))
-  const handOver = ({ kelo }: TestFacade, notes = NOTES) => {
+  const handOver = ({ kelo }: TestFacade) => {
     const known = { title: 'Синк', project: PROJECT, elapsedSec: 11, transcribe: true }
-    return kelo.stops.persist({ mic, details: { ...known, notes: [...notes] } })
+    return kelo.stops.persist({ mic, details: { ...known, notes: [...NOTES] } })
   }
   const stored = { title: 'Синк', project: PROJECT, notes: NOTES, hasAudio: true }
+
+  /** Kelo has ended with the recording at hand. */
+  async function interrupted() {
+    const installation = testInstallation()
+    const first = installation.launch()
+    const { path: wav } = await handOver(first)
+    await first.kelo.close()
+    const onRecordingRescued = vi.fn()
+    const launch = () => installation.launch({ deps: { onRecordingRescued } })
+    return { ...installation, launch, wav, onRecordingRescued }
+  }
 
   test.each([
     ['during its recognition', () => {}],
@@ -204,14 +215,11 @@ describe('a stop whose page never asks for its meeting', () => {
       },
     ],
   ])('becomes one meeting at the next start when Kelo ended %s', async (_, cutOff) => {
-    const installation = testInstallation()
-    const first = installation.launch()
-    cutOff((await handOver(first)).path)
-    await first.kelo.close()
+    const { launch, wav, onRecordingRescued, ...installation } = await interrupted()
+    cutOff(wav)
 
-    const onRecordingRescued = vi.fn()
     for (let start = 1; start <= 2; start += 1) {
-      const { api, kelo } = installation.launch({ deps: { onRecordingRescued } })
+      const { api, kelo } = launch()
       await expect.poll(api.listMeetings).toMatchObject([{ ...stored, transcriptStatus: 'error' }])
       await kelo.close()
     }
@@ -244,58 +252,42 @@ describe('a stop whose page never asks for its meeting', () => {
   )
 
   test('is not among those that a confirmed quit of the next run discards', async () => {
-    const installation = testInstallation()
-    const first = installation.launch()
-    await handOver(first)
-    await first.kelo.close()
-
-    const { api, kelo } = installation.launch()
+    const { api, kelo } = (await interrupted()).launch()
     kelo.stops.discardAll()
     await kelo.leftoversSettled
     expect(await api.listMeetings()).toMatchObject([stored])
   })
 
   test('becomes a meeting of what was on the disk, and the user is told of the rest', async () => {
-    const onRecordingRescued = vi.fn()
-    const installation = testInstallation()
-    const first = installation.launch()
-    const { path: wav } = await handOver(first)
-    await first.kelo.close()
+    const { launch, wav, onRecordingRescued } = await interrupted()
     fs.rmSync(wav)
     fs.writeFileSync(wav.replace('wav', 'mic.webm'), mic.subarray(0, mic.length / 2))
 
-    const { api, kelo } = installation.launch({ deps: { onRecordingRescued } })
+    const { api, kelo } = launch()
     await kelo.leftoversSettled
     expect(await api.listMeetings()).toMatchObject([stored])
     expect(onRecordingRescued.mock.calls).toMatchObject([[{ outcome: 'savedInPart' }]])
   })
 
-  test('is taken there, too, when its record cannot be read', async () => {
-    const onRecordingRescued = vi.fn()
-    const installation = testInstallation()
-    const first = installation.launch()
-    const { path: wav } = await handOver(first)
-    await first.kelo.close()
+  test('is taken to the unsaved recordings when its record cannot be read', async () => {
+    const { launch, wav, onRecordingRescued, ...installation } = await interrupted()
     fs.writeFileSync(wav.replace('wav', 'json'), '')
 
-    await installation.launch({ deps: { onRecordingRescued } }).kelo.leftoversSettled
+    await launch().kelo.leftoversSettled
     expect(onRecordingRescued.mock.calls).toEqual([[{ hasNotes: false }]])
     expect(installation.unsavedFiles()).toEqual([path.basename(wav)])
     expect(installation.tempFiles()).toEqual([])
   })
 
-  test('is taken to the unsaved recordings with its notes when it cannot be stored', async () => {
-    const onRecordingRescued = vi.fn()
-    const installation = testInstallation()
-    const first = installation.launch()
-    const { name } = path.parse((await handOver(first)).path)
-    await first.kelo.close()
+  test('is taken there with its notes when it cannot be stored', async () => {
+    const { launch, wav, onRecordingRescued, ...installation } = await interrupted()
     installation.breakMeetingsFolder()
 
-    const { kelo, api } = installation.launch({ deps: { onRecordingRescued } })
+    const { kelo, api } = launch()
     await kelo.leftoversSettled
 
     expect(onRecordingRescued.mock.calls).toEqual([[{ title: 'Синк', hasNotes: true }]])
+    const { name } = path.parse(wav)
     expect(installation.unsavedFiles()).toEqual([`${name}.md`, `${name}.wav`])
     const document = path.join(
       installation.base.config.userDataDir,
@@ -323,7 +315,7 @@ test('cancelling one of two stops discards that recording alone', async () => {
   expect(app.unsavedFiles()).toEqual([])
 })
 
-test('a quit cancels a stop, keeps nothing of it and leaves no worker', async () => {
+test('a quit cancels the recognition of a stop, stores no meeting of it and leaves no worker', async () => {
   const { kelo, api, workers, aStop } = testFacade()
   const stopped = api.transcribe(aStop())
 
