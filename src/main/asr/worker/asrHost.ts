@@ -1,5 +1,6 @@
 import { type Meeting, WORKER_CANCELLED_MSG } from '@kelo/shared-types'
 import type { Workers } from '../../shell/shell.ts'
+import { JobQueue } from '../../workers/jobQueue.ts'
 import type {
   DiarizationResult,
   DiarSegment,
@@ -10,7 +11,6 @@ import type {
 import { type Corrections, loadCorrections } from '../speakers/corrections.ts'
 import { assignSpeakers, withSpeakers } from '../speakers/segments.ts'
 import { createWordCache } from '../speakers/wordCache.ts'
-import { JobQueue } from './jobQueue.ts'
 import type { AsrJob, AsrResult, WorkerIn } from './protocol.ts'
 
 export const WORKER_STOPPED_MSG = 'Kelo: the transcription worker stopped unexpectedly'

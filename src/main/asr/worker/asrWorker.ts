@@ -2,9 +2,10 @@
 
 import { connectToParent } from '../../shell/workerPort.ts'
 import { followTimeZone } from '../../util/timeZone.ts'
+import { lowerOwnPriority } from '../../workers/priority.ts'
+import { errorReply } from '../../workers/replies.ts'
 import { Transcriber } from '../transcription/transcriber.ts'
-import { lowerOwnPriority } from './priority.ts'
-import { type AsrJob, errorReply, type WorkerIn, type WorkerOut } from './protocol.ts'
+import type { AsrJob, WorkerIn, WorkerOut } from './protocol.ts'
 
 lowerOwnPriority()
 

@@ -1,7 +1,7 @@
 import { WORKER_CANCELLED_MSG } from '@kelo/shared-types'
 import type { Workers } from '../../shell/shell.ts'
+import { JobQueue } from '../../workers/jobQueue.ts'
 import type { DiarModelPaths, DiarSegment } from '../records.ts'
-import { JobQueue } from './jobQueue.ts'
 import type { DiarJob, DiarResult, DiarWorkerIn } from './protocol.ts'
 
 /** The job was cancelled or its host disposed. A crash of the worker is an ordinary error. */

@@ -1,10 +1,11 @@
 // The diarization process. It loads ONNX Runtime, and so must never load sherpa-onnx.
 
 import { connectToParent } from '../../shell/workerPort.ts'
+import { lowerOwnPriority } from '../../workers/priority.ts'
+import { errorReply } from '../../workers/replies.ts'
 import { createSortformerDiarizer, type SortformerDiarizer } from '../sortformer/diarizer.ts'
 import { openWav } from '../wav.ts'
-import { lowerOwnPriority } from './priority.ts'
-import { type DiarJob, type DiarWorkerIn, type DiarWorkerOut, errorReply } from './protocol.ts'
+import type { DiarJob, DiarWorkerIn, DiarWorkerOut } from './protocol.ts'
 
 lowerOwnPriority()
 

@@ -2,7 +2,7 @@
 // then one job at a time, and ends each job with one reply that carries the job's id.
 
 import type { Meeting } from '@kelo/shared-types'
-import { errorMessage } from '../../../shared/errors.ts'
+import type { ErrorReply, ProgressReply } from '../../workers/replies.ts'
 import type {
   DiarizationResult,
   DiarModelPaths,
@@ -12,19 +12,6 @@ import type {
   TranscribedAudio,
   WordTs,
 } from '../records.ts'
-
-export interface ProgressReply {
-  kind: 'progress'
-  jobId: string
-  progress: number
-}
-
-export interface ErrorReply {
-  kind: 'error'
-  /** Empty when the worker itself failed, and not one of its jobs. */
-  jobId: string
-  message: string
-}
 
 export type AsrJob =
   | { kind: 'transcribe'; jobId: string; wavPath: string; req: NewMeetingRequest; nowMs?: number }
@@ -55,8 +42,3 @@ export type DiarResult = { kind: 'diarized'; jobId: string; segments: DiarSegmen
 
 export type DiarWorkerIn = ({ kind: 'init' } & DiarModelPaths) | DiarJob
 export type DiarWorkerOut = DiarResult | ProgressReply | ErrorReply
-
-export function errorReply(request: { kind: string; jobId?: string }, error: unknown): ErrorReply {
-  const { jobId = '' } = request
-  return { kind: 'error', jobId, message: errorMessage(error) }
-}

@@ -1,7 +1,7 @@
 import { EMBEDDING_DIM } from '@kelo/shared-types'
-import { JobQueue } from '../../asr/worker/jobQueue.ts'
 import type { Workers } from '../../shell/shell.ts'
 import type { TextEmbedder } from '../../store/vectors/vectorIndex.ts'
+import { JobQueue } from '../../workers/jobQueue.ts'
 import type { EmbeddingJob, EmbeddingRequest, EmbeddingResult } from './protocol.ts'
 
 // The current model is symmetric; others want to be told which side a text is on.

@@ -1,9 +1,9 @@
 // The embedding process. Loading the tokenizer takes seconds and running the model a tenth of one,
 // all in one piece, which the main process cannot afford.
 
-import { lowerOwnPriority } from '../../asr/worker/priority.ts'
-import { errorReply } from '../../asr/worker/protocol.ts'
 import { connectToParent } from '../../shell/workerPort.ts'
+import { lowerOwnPriority } from '../../workers/priority.ts'
+import { errorReply } from '../../workers/replies.ts'
 import { type Embedder, loadPipeline } from './loadPipeline.ts'
 import type { EmbeddingReply, EmbeddingRequest } from './protocol.ts'
 

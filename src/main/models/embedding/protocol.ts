@@ -1,4 +1,4 @@
-import type { ErrorReply } from '../../asr/worker/protocol.ts'
+import type { ErrorReply } from '../../workers/replies.ts'
 
 export type EmbeddingJob = { kind: 'embed'; jobId: string; text: string }
 export type EmbeddingResult = { kind: 'embedded'; jobId: string; vector: Float32Array }

@@ -1,5 +1,5 @@
-import type { WorkerProcess } from '../../shell/shell.ts'
-import type { ErrorReply, ProgressReply } from './protocol.ts'
+import type { WorkerProcess } from '../shell/shell.ts'
+import type { ErrorReply, ProgressReply } from './replies.ts'
 
 const IDLE_TEARDOWN_MS = 600_000
 
