@@ -46,7 +46,7 @@ test('a new user of a Mac registers, confirms the address and sets Kelo up, once
   await button(page, 'Разрешить: Микрофон').press('Enter')
   await expect(setupRow(page, 'Микрофон')).toContainText('Разрешено')
   await expect(button(page, /^Разрешить: Звук встречи/)).toBeFocused()
-  expect(await heard()).toEqual(['Микрофон: Разрешено'])
+  await expect.poll(heard).toEqual(['Микрофон: Разрешено'])
   await expect(button(page, 'Начать')).toBeDisabled()
   await answerMeetingSound(page, 'granted')
 

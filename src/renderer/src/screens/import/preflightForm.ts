@@ -55,7 +55,7 @@ export function initialMediaForm(
     transcribe: retry?.transcribe ?? defaults.transcribe,
     participantCount: retry?.participantCount ?? null,
     startedAtMs: (retry ?? prefill)?.startedAtMs ?? defaults.nowMs,
-    undated: retry?.undated ?? !prefill,
+    undated: !prefill,
   }
 }
 

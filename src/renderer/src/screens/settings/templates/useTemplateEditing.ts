@@ -38,6 +38,8 @@ export function useTemplateEditing() {
   const { selectedId, isNew = false } = view
   const shown = isNew ? undefined : (templates.find(({ id }) => id === selectedId) ?? templates[0])
   const fields: Fields | undefined = view.typed ?? shown
+  /** The view with the template that it shows, even after the list has changed. */
+  const pinned: View = { ...view, selectedId: shown?.id ?? selectedId }
   const showError = (error?: string) => setView((latest) => ({ ...latest, error }))
 
   function open(next: View) {
@@ -57,14 +59,10 @@ export function useTemplateEditing() {
   ) {
     const isSameView = views.current()
     const succeed = () => after && isSameView() && open(after)
-    function fail(error: unknown) {
-      if (isSameView()) showError(errorText(error))
-      else
-        failed.set(shown?.id ?? NEW_ID, {
-          ...view,
-          selectedId: shown?.id ?? selectedId,
-          error: errorText(error),
-        })
+    function fail(reason: unknown) {
+      const error = errorText(reason)
+      if (isSameView()) showError(error)
+      else failed.set(shown?.id ?? NEW_ID, { ...pinned, error })
     }
     setBusy(true)
     showError()
@@ -100,7 +98,7 @@ export function useTemplateEditing() {
     startNew: () => choose(NEW_ID, { selectedId, isNew: true, typed: BLANK }),
     startCopy: (typed: Fields) => open({ selectedId, isNew: true, typed }),
     cancelNew: () => open({ selectedId }),
-    type: (typed: Fields) => setView({ ...view, selectedId: shown?.id ?? selectedId, typed }),
+    type: (typed: Fields) => setView({ ...pinned, typed }),
     save,
     remove,
   }
