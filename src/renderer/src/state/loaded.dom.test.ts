@@ -1,5 +1,5 @@
 import type { Template } from '@kelo/shared-types'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { anAccount } from '../../../../test/support/builders.ts'
 import { lateAnswers } from '../../../../test/support/page/lateAnswers.ts'
 import { settle, startApp } from '../../../../test/support/page/startApp.tsx'
@@ -25,6 +25,7 @@ test('a failed list is asked for again by whoever needs it next, and once for al
 
 test('a list that never comes counts as failed, until it does come', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
   const { kelo, actions, state } = await startApp()
   const lists = lateAnswers(kelo.getModels)
   void actions.getCachedModels()
@@ -33,7 +34,6 @@ test('a list that never comes counts as failed, until it does come', async () =>
   void actions.getCachedModels()
   await lists.answer(0, [])
   expect(state().agentModelsLoad).toBe('loaded')
-  vi.useRealTimers()
 })
 
 test('a change counts although the list is late, and the list does not undo it', async () => {

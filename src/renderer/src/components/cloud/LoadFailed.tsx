@@ -9,7 +9,7 @@ interface LoadFailedProps {
 export function LoadFailed({ what, retry }: LoadFailedProps) {
   const { t } = useTranslation('common', { keyPrefix: 'loadFailed' })
   return (
-    <p role="alert" className="load-failed">
+    <p role="alert" className="set-hint set-hint--error">
       {t(what)}{' '}
       <button type="button" className="link-btn" onClick={retry}>
         {t('retry')}

@@ -1,8 +1,8 @@
 import { act, render, screen } from '@testing-library/react'
 import { useTranslation } from 'react-i18next'
 import { afterEach, expect, test, vi } from 'vitest'
-import { startLanguage, storeLocale } from '../lib/browser/language.ts'
-import { i18n } from './i18n.ts'
+import { i18n } from '../../i18n/i18n.ts'
+import { startLanguage, storeLocale } from './language.ts'
 
 afterEach(() => {
   i18n.off('languageChanged')
