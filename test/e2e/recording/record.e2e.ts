@@ -105,12 +105,16 @@ test('meeting sound that begins late keeps its place in the recording', async ({
   )
   await pressRecord(page)
   await recordUntil(page, 3)
+  const earliest = await recordedSec(page)
   await loopback.play()
-  await recordUntil(page, 7)
+  const latest = (await recordedSec(page)) + 2
+  await recordUntil(page, latest + 2)
   await stopRecording(page)
 
   const { segments } = await waitForMeeting(app, { title: TITLE, diarizationStatus: 'done' })
-  expect(segments).toMatchObject([{ tc: expect.stringMatching(/^00:0[3-5]$/), text: 'hello team' }])
+  expect(segments).toMatchObject([{ text: 'hello team' }])
+  const tc = segments[0]?.tc ?? ''
+  expect(tc >= formatNoteTc(earliest) && tc <= formatNoteTc(latest), tc).toBe(true)
 })
 
 test('stopped from the tray on another screen, the audio and the last note are saved', async ({
