@@ -1,3 +1,4 @@
+import { ErrorLine } from '../ErrorLine.tsx'
 import { QuestionDialog } from './QuestionDialog.tsx'
 
 interface ConfirmDeleteModalProps {
@@ -31,11 +32,7 @@ export function ConfirmDeleteModal(props: ConfirmDeleteModalProps) {
       danger
       confirmLabel={question.busy ? deleting : confirmLabel}
     >
-      {error && (
-        <p className="set-hint set-hint--error" role="alert">
-          {error}
-        </p>
-      )}
+      <ErrorLine text={error} />
     </QuestionDialog>
   )
 }

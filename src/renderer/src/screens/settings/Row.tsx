@@ -1,6 +1,7 @@
 import { Toggle } from '@kelo/ui'
 import { type ReactNode, useId } from 'react'
 import { useTranslation } from 'react-i18next'
+import { ErrorLine } from '../../components/ErrorLine.tsx'
 import './row.css'
 
 interface RowProps {
@@ -27,15 +28,6 @@ export function Row({ title, sub, children, below, error }: RowProps) {
       {below}
       <ErrorLine text={error} />
     </div>
-  )
-}
-
-export function ErrorLine({ text }: { text: RowProps['error'] }) {
-  if (!text) return null
-  return (
-    <p className="set-hint set-hint--error" role="alert">
-      {text}
-    </p>
   )
 }
 

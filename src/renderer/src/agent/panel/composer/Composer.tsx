@@ -2,6 +2,7 @@ import { Icon } from '@kelo/ui'
 import { AGENT_QUERY_MAX_CHARS } from '@kelo/validation'
 import { type KeyboardEvent, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
+import { ErrorLine } from '../../../components/ErrorLine.tsx'
 import { tipLabel } from '../../../components/tooltip/tip.ts'
 import { useAppState } from '../../../state/useApp.ts'
 import { hasPending, isOnDemo } from '../../store/agentState.ts'
@@ -48,11 +49,9 @@ export function Composer({ presentation }: { presentation: Presentation }) {
     <div className="agent-composer">
       <ContextChips />
       {onDemo && <p className="agent-note">{t('demoComposerHint')}</p>}
-      {tooLong && (
-        <p role="alert" className="set-hint set-hint--error">
-          {t('validation:validation.tooLong', { count: AGENT_QUERY_MAX_CHARS })}
-        </p>
-      )}
+      <ErrorLine
+        text={tooLong && t('validation:validation.tooLong', { count: AGENT_QUERY_MAX_CHARS })}
+      />
       <div className="agent-box">
         <div className="agent-attach">
           <button

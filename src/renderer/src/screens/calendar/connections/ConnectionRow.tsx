@@ -6,6 +6,7 @@ import {
 } from '@kelo/validation'
 import { useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { ErrorLine } from '../../../components/ErrorLine.tsx'
 import { NameField } from '../../../components/inlineField/NameField.tsx'
 import { tip, tipIfClipped } from '../../../components/tooltip/tip.ts'
 import { formatLocale } from '../../../i18n/i18n.ts'
@@ -113,11 +114,7 @@ export function ConnectionRow({ connection, onChanged, onDelete }: ConnectionRow
             />
           )}
         </div>
-        {failed && (
-          <p className="set-hint set-hint--error" role="alert">
-            {t('rename.failed')}
-          </p>
-        )}
+        <ErrorLine text={failed && t('rename.failed')} />
         <ConnectionState connection={connection} />
       </div>
 

@@ -2,6 +2,7 @@ import type { Meeting } from '@kelo/shared-types'
 import type { CalendarConnectionSummary } from '@kelo/validation'
 import { type ReactNode, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
+import { ErrorLine } from '../../../components/ErrorLine.tsx'
 import { tipIfClipped } from '../../../components/tooltip/tip.ts'
 import { formatLocale } from '../../../i18n/i18n.ts'
 import { findMeeting } from '../../../state/meetings/meetingList.ts'
@@ -56,11 +57,7 @@ function UnlinkFooter({ meetingId, onUnlinked }: { meetingId: string; onUnlinked
       >
         {t('linked.remove')}
       </button>
-      {failure && (
-        <p className="set-hint set-hint--error" role="alert">
-          {t('linked.removeFailed')}
-        </p>
-      )}
+      <ErrorLine text={failure && t('linked.removeFailed')} />
     </div>
   )
 }

@@ -2,9 +2,9 @@ import { classNames, Icon } from '@kelo/ui'
 import { type MouseEvent, useEffect } from 'react'
 import { useTranslation } from 'react-i18next'
 import { LoadFailed } from '../../../components/cloud/LoadFailed.tsx'
+import { ErrorLine } from '../../../components/ErrorLine.tsx'
 import { tipIfClipped } from '../../../components/tooltip/tip.ts'
 import { useAppActions, useAppState } from '../../../state/useApp.ts'
-import { ErrorLine } from '../Row.tsx'
 import { type TemplateEditing, useTemplateEditing } from './useTemplateEditing.ts'
 
 export function TemplateManager() {

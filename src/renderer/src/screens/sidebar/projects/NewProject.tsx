@@ -3,6 +3,7 @@ import { PROJECT_NAME_MAX } from '@kelo/validation'
 import { type FormEvent, useId, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { useTranslation } from 'react-i18next'
+import { ErrorLine } from '../../../components/ErrorLine.tsx'
 import { InlineField, useFocusReturn } from '../../../components/inlineField/InlineField.tsx'
 import { Modal } from '../../../components/modal/Modal.tsx'
 import type { ProjectRefusal } from '../../../state/meetings/projects.ts'
@@ -70,11 +71,7 @@ export function NewProject({ shape, onNavigate }: SectionProps) {
 function Refusal({ reason }: { reason: ProjectRefusal }) {
   const { t } = useTranslation('settings')
   const error = reason === 'exists' ? 'exists' : 'createFailed'
-  return (
-    <p className="set-hint set-hint--error" role="alert">
-      {t(`storage.projects.errors.${error}`)}
-    </p>
-  )
+  return <ErrorLine text={t(`storage.projects.errors.${error}`)} />
 }
 
 interface NewProjectDialogProps {

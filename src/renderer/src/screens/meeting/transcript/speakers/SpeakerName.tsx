@@ -3,6 +3,7 @@ import { SPEAKER_NAME_MAX } from '@kelo/validation'
 import { type KeyboardEvent, useId, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { foldLetters } from '../../../../../../shared/foldLetters.ts'
+import { ErrorLine } from '../../../../components/ErrorLine.tsx'
 import { isLeft, useRemoval } from '../../../../components/inlineField/leaving.ts'
 import { useHangBelow } from '../../../../components/overlay/useHangBelow.ts'
 import { onPress } from '../../../../components/tags/TagInput.tsx'
@@ -108,11 +109,9 @@ export function SpeakerName({ speakerKey, name, attendees, onRename }: SpeakerNa
       {listed && (
         <Suggestions id={listId} names={suggestions} highlight={highlight} onPick={finishWith} />
       )}
-      {tooLong && (
-        <p role="alert" className="set-hint set-hint--error">
-          {t('validation:validation.tooLong', { count: SPEAKER_NAME_MAX })}
-        </p>
-      )}
+      <ErrorLine
+        text={tooLong && t('validation:validation.tooLong', { count: SPEAKER_NAME_MAX })}
+      />
     </>
   )
 }
