@@ -6,7 +6,7 @@ export function closeAction(isQuitting: boolean): 'hide' | 'destroy' {
   return isQuitting ? 'destroy' : 'hide'
 }
 
-/** While "processing", the only copy of the audio lies in the folder that every quit deletes. */
+/** While "processing", the audio may still be only with the page, which a quit closes. */
 export function isDataAtRisk(phase: ReportedPhase): boolean {
   return phase === 'recording' || phase === 'paused' || phase === 'processing'
 }

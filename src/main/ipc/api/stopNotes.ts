@@ -15,8 +15,7 @@ export function parsedStop<Request extends { notes: MeetingNote[] }, Reply>(
   operation: (request: Request) => Reply,
 ) {
   return (payload: unknown) => {
-    const request =
-      schema.safeParse(payload).data ?? schema.safeParse(withRepairedDetails(payload)).data
+    const request = schema.safeParse(withRepairedDetails(payload)).data
     if (!request) throw new Error('Kelo IPC: invalid stop request')
     logStopNotesIngest(fieldOf(payload, 'notes'), request.notes)
     return operation(request)
