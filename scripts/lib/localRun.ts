@@ -7,7 +7,7 @@ const withoutModels = (
   fetchCommand: string,
 ) => `Kelo: it opens all the same; what needs them will not work. From here you can
   fetch the models:                            ${fetchCommand}
-  use models from a folder of your own:        KELO_MODELS_DIR=<folder> npm start
+  use models from a folder of your own:        set KELO_MODELS_DIR, then npm start
   try everything with small generated models:  npm run sandbox`
 
 /** What a checkout hands to Kelo, so that it finds the real models. */
