@@ -85,11 +85,15 @@ function NewProjectDialog({ refusal, onCreate, onClose }: NewProjectDialogProps)
   const titleId = useId()
   const field = useRef<HTMLInputElement>(null)
   const [name, setName] = useState('')
+  const [busy, setBusy] = useState(false)
   const blank = name.trim() === ''
 
   async function submit(event: FormEvent) {
     event.preventDefault()
-    if (!blank && (await onCreate(name))) onClose()
+    if (blank || busy) return
+    setBusy(true)
+    if (await onCreate(name)) onClose()
+    else setBusy(false)
   }
 
   return createPortal(

@@ -84,6 +84,18 @@ test('the rail widens for a new name, which a loss of focus discards', async () 
   expect([screen.queryByRole('textbox'), kelo.createProject.mock.calls]).toEqual([null, []])
 })
 
+test('a double click in the dialog creates the project once, and refuses nothing', async () => {
+  const { kelo } = await renderWithApp(<Sidebar compact />)
+  kelo.createProject.mockResolvedValue(['Б'])
+  fireEvent.click(button('Новый проект'))
+  typeName('Б')
+  const create = button('Создать проект')
+  for (const _ of [1, 2]) fireEvent.click(create)
+  await settle()
+  expect(screen.queryByRole('dialog')).toBeNull()
+  expect(kelo.createProject).toHaveBeenCalledOnce()
+})
+
 test.each([false, true])(
   'a name that is taken is refused in words (compact: %s)',
   async (compact) => {
