@@ -6,6 +6,10 @@ export const SAMPLE_RATE = 16_000
 /** The one format that recognition and diarization read. */
 export const SPEECH_FORMAT_ARGS = ['-ar', String(SAMPLE_RATE), '-ac', '1']
 
+/** The filter that adds up sounds, given by their labels. Each keeps its level. */
+export const mixOf = (labels: readonly string[]) =>
+  `[${labels.join('][')}]amix=inputs=${labels.length}:normalize=0`
+
 const ERROR_MESSAGE_CHARS = 500
 const REPORT_CHARS = 1_000_000
 /** The user reads this output on the error card, where FFmpeg's banner would bury the reason. */

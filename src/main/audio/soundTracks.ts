@@ -1,3 +1,5 @@
+import { mixOf, SAMPLE_RATE } from './ffmpeg.ts'
+
 /** One of the sound tracks in a media file. */
 interface SoundTrack {
   index: number
@@ -47,7 +49,7 @@ export function readSound(report: string): Sound {
 /**
  * In a recorder's file of six channels the fourth is a person, though it passes for a subwoofer.
  */
-const RESAMPLE = 'aresample=16000:lfe_mix_level=1'
+const RESAMPLE = `aresample=${SAMPLE_RATE}:lfe_mix_level=1`
 
 /**
  * Fills the gaps in a track, and what comes before it, so that its times are the file's. Following
@@ -84,7 +86,5 @@ export function mixOfTracks(tracks: readonly SoundTrack[], inFileTime: boolean):
     const sum = unnamed > 2 ? sumOf(unnamed) : ''
     return `[${input}:${index}]${sum}${resample}${isMono || sum ? '' : toMono(`t${input}`)}[t${input}];`
   })
-  const outputs = tracks.map((_, input) => `[t${input}]`)
-  // Without normalising, the mix does not lower the level of each track.
-  return `${chains.join('')}${outputs.join('')}amix=inputs=${tracks.length}:normalize=0`
+  return chains.join('') + mixOf(tracks.map((_, input) => `t${input}`))
 }

@@ -1,4 +1,4 @@
-import { runFfmpeg, SAMPLE_RATE } from './ffmpeg.ts'
+import { mixOf, runFfmpeg, SAMPLE_RATE } from './ffmpeg.ts'
 
 export interface Track {
   file: string
@@ -57,9 +57,7 @@ function skipSleep(spans: Span[]): string {
 export async function mixInTime(ffmpeg: string, tracks: Track[]): Promise<string[]> {
   const sound = await Promise.all(tracks.map((track) => soundIn(ffmpeg, track)))
   const placed = `${skipSleep(sound.flat())},${FILL_GAPS}`
-  const chains = tracks.map((_, index) => `[${index}]${placed}[t${index}]`)
-  const mixed = tracks.map((_, index) => `[t${index}]`).join('')
-  // Without normalising, the mix does not halve the level of each track.
-  const filter = `${chains.join(';')};${mixed}amix=inputs=${tracks.length}:normalize=0`
+  const chains = tracks.map((_, index) => `[${index}]${placed}[t${index}];`)
+  const filter = chains.join('') + mixOf(tracks.map((_, index) => `t${index}`))
   return [...TRUST_TIMES, ...tracks.flatMap(read), '-filter_complex', filter]
 }
