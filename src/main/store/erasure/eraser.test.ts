@@ -3,7 +3,7 @@ import { openTestDb } from '../../../../test/support/archive/testStores.ts'
 import { aMeeting } from '../../../../test/support/builders.ts'
 import { startEraser } from './eraser.ts'
 
-test('a deletion is erased at once, edits now and then, and a failure is tried again', () => {
+test('a deletion is erased at once, edits now and then, and a failure is tried again, later each time', () => {
   vi.useFakeTimers()
   const store = openTestDb()
   const exits: ((code: number) => void)[] = []
@@ -44,6 +44,12 @@ test('a deletion is erased at once, edits now and then, and a failure is tried a
   store.renameMeeting('m1', 'Перед выходом')
   const next = startEraser({ store, workers })
   expect(runsAfter(3)).toBe(6)
+
+  store.deleteMeeting('m1')
+  end(1)
+  expect([runsAfter(59), runsAfter(1)]).toEqual([6, 7])
+  end(1)
+  expect([runsAfter(119), runsAfter(1)]).toEqual([7, 8])
   next.stop()
   vi.useRealTimers()
 })

@@ -1,8 +1,9 @@
+import { DAY_MS } from '../../../shared/time.ts'
 import type { WorkerProcess, Workers } from '../../shell/shell.ts'
 import type { MeetingStoreDb } from '../meetingStoreDb.ts'
 
 const CHECK_INTERVAL_MS = 3000
-const RETRY_INTERVAL_MS = 60_000
+const FIRST_RETRY_MS = 60_000
 /** Each erasure reads the whole archive, which is too much for every pause in somebody's typing. */
 const EDITS_INTERVAL_MS = 600_000
 
@@ -17,10 +18,21 @@ export function startEraser({ store, workers }: EraserDeps) {
   let worker: WorkerProcess | undefined
   // The first run does not wait, or edits would stay for good where Kelo is never open for long.
   let lastRun = Number.NEGATIVE_INFINITY
+  let retryMs = FIRST_RETRY_MS
   let isStopped = false
 
   function arm(gapMs: number) {
     if (!isStopped) timer = setTimeout(check, gapMs).unref()
+  }
+
+  function onEnded(code: number | null) {
+    if (code === 0) {
+      retryMs = FIRST_RETRY_MS
+      return arm(CHECK_INTERVAL_MS)
+    }
+    arm(retryMs)
+    // A damaged archive fails every time, and only after all of it has been read.
+    retryMs = Math.min(2 * retryMs, DAY_MS)
   }
 
   function check() {
@@ -30,7 +42,7 @@ export function startEraser({ store, workers }: EraserDeps) {
 
     lastRun = performance.now()
     worker = workers.start('erasureWorker')
-    worker.onExit((code) => arm(code === 0 ? CHECK_INTERVAL_MS : RETRY_INTERVAL_MS))
+    worker.onExit(onEnded)
     worker.post(store.rawDb().name)
   }
 
