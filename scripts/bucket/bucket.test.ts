@@ -66,6 +66,21 @@ test('a legal document is published, with a reminder only when users must agree 
 })
 
 test.each([
+  [{ status: 400 }, /^PutObjectCommand for "legal\/terms.pdf": HTTP 400, /],
+  [{ status: 403, body: '<Error><Code>AccessDenied</Code></Error>' }, /: HTTP 403, AccessDenied$/],
+  [{ status: 502, body: '<html><br></html>' }, /: HTTP 502, /],
+  ['cut' as const, /^PutObjectCommand for "legal\/terms.pdf": socket hang up$/],
+])(
+  'a request that is answered by %j says what was asked and why it failed',
+  async (answer, why) => {
+    const { admin, front } = await start()
+    front.fault = () => answer
+
+    await expect(admin.putObject('legal/terms.pdf', '')).rejects.toThrow(why)
+  },
+)
+
+test.each([
   [{ status: 403 }, '[upload-legal-doc] failed:'],
   [{ status: 200, body: 'other bytes' }, 'verify FAILED for "terms"'],
 ])('the reminder outlives a read-back that answers %j', async (answer, message) => {

@@ -10,7 +10,7 @@ import {
   paginateListObjectsV2,
   S3Client,
   type S3ClientConfig,
-  S3ServiceException,
+  type S3ServiceException,
 } from '@aws-sdk/client-s3'
 import { errorCode, errorMessage } from '../../src/shared/errors.ts'
 import { requireEnv } from '../lib/environment.ts'
@@ -58,15 +58,19 @@ function sendMd5(client: S3Client): void {
   )
 }
 
-/** A refusal often comes without a text, and the client then calls it an "UnknownError". */
-function nameRefusals(client: S3Client): void {
+/** The client's own messages name neither the request nor the status of its answer. */
+function nameFailures(client: S3Client): void {
   client.middlewareStack.add((next, { commandName }) => async (args) => {
     try {
       return await next(args)
     } catch (error) {
-      if (error instanceof S3ServiceException) {
+      if (error instanceof Error) {
         const about = 'Key' in args.input ? ` for "${args.input.Key}"` : ''
-        error.message = `${commandName}${about}: HTTP ${error.$metadata.httpStatusCode}, ${error.message}`
+        // The client adds this to every error, also where it could not read the answer.
+        const status = (error as Partial<S3ServiceException>).$metadata?.httpStatusCode
+        // It says this of a refusal without a text, whose code may still give the reason.
+        const reason = error.message === 'UnknownError' ? error.name : error.message
+        error.message = `${commandName}${about}: ${status ? `HTTP ${status}, ` : ''}${reason}`
       }
       throw error
     }
@@ -91,7 +95,7 @@ export function openBucket(env: NodeJS.ProcessEnv, tuning: S3ClientConfig = {}) 
     ...tuning,
   })
   sendMd5(client)
-  nameRefusals(client)
+  nameFailures(client)
 
   return {
     name: Bucket,
