@@ -1,6 +1,7 @@
 import path from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { requestOfLaunch } from './deepLinkArgv.ts'
+import { registerLinkHandler } from './linkHandler.ts'
 
 const link = { kind: 'link' }
 const file = (filePath: string) => ({ kind: 'file', filePath: path.resolve(filePath) })
@@ -18,3 +19,21 @@ test.each([
 
   expect(requestOfLaunch(launch, isDefaultApp)).toEqual(request)
 })
+
+test.each([[['/checkout']], [['--no-sandbox', '/checkout', '/a.mp3']]])(
+  'a development launch with %j has links start Electron with its folder',
+  (args) => {
+    const claimLinks = vi.fn()
+    const launch = { argv: ['electron', ...args], workingDirectory: '/home/user' }
+
+    registerLinkHandler(
+      {
+        program: { launch, claimLinks, isDevelopmentLaunch: true },
+        machine: { platform: 'win32' },
+      },
+      false,
+    )
+
+    expect(claimLinks.mock.lastCall?.[1].args).toEqual([path.resolve('/checkout')])
+  },
+)

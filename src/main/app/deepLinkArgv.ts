@@ -10,11 +10,12 @@ function isDeepLink(arg: string): boolean {
   return URL.parse(arg)?.protocol === `${LINK_SCHEME}:`
 }
 
-/** Without the executable, any switch, and a development launch's application folder. */
-function payloadArgs([_executable, ...args]: string[], isDefaultApp: boolean): string[] {
-  // Switches may stand before that folder, and a second launch always comes with them in front.
-  return args.filter((arg) => !arg.startsWith('-')).slice(isDefaultApp ? 1 : 0)
-}
+/**
+ * Without the executable and any switch. The first of a development launch is the application's
+ * folder. Switches may stand before it, and a second launch always comes with them in front.
+ */
+export const plainArgs = ([_executable, ...args]: string[]): string[] =>
+  args.filter((arg) => !arg.startsWith('-'))
 
 export type LaunchRequest = { kind: 'link' } | { kind: 'file'; filePath: string }
 
@@ -23,7 +24,7 @@ export function requestOfLaunch(
   { argv, workingDirectory }: Launch,
   isDefaultApp: boolean,
 ): LaunchRequest | undefined {
-  const args = payloadArgs(argv, isDefaultApp)
+  const args = plainArgs(argv).slice(isDefaultApp ? 1 : 0)
   if (args.some(isDeepLink)) return { kind: 'link' }
 
   const file = args.find((arg) => arg !== '' && !URL_LIKE.test(arg))
