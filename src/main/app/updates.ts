@@ -1,5 +1,4 @@
 import type { KeloMain } from '../keloApi/contract.ts'
-import { isDataAtRisk } from '../quit/decisions.ts'
 import { createUpdateQuitTimers } from '../quit/updateQuitTimers.ts'
 import { createUpdateArtifactVerifier } from '../updater/artifactVerifier.ts'
 import { createUpdater, type Updater, type UpdaterDeps } from '../updater/updater.ts'
@@ -10,7 +9,7 @@ import { createSimulatedUpdater } from './simulatedUpdate.ts'
 
 /** The quit of an install: how it is prepared, and how it is taken back or forced. */
 function createUpdateQuit(context: AppContext, kelo: KeloMain, updater: () => Updater) {
-  const { shell, window, quitGuard, diagnostics, recording } = context
+  const { shell, window, quitGuard, diagnostics } = context
   const { platform } = shell.machine
   const timers = createUpdateQuitTimers({
     platform,
@@ -25,15 +24,14 @@ function createUpdateQuit(context: AppContext, kelo: KeloMain, updater: () => Up
   })
   shell.lifecycle.onQuit(timers.onQuitEventObserved)
 
-  /** A Mac prepares the update for a minute or more, in which Kelo stays in use. */
   function onNativeQuit(): void {
     if (platform !== 'darwin') return
-    if (updater().isNativeInstallPending() && !isDataAtRisk(recording.phase())) {
+    if (updater().mayStillQuit()) {
       quitGuard.setUpdateQuitApproved(true)
       timers.onNativeQuit()
       return
     }
-    // The window refuses to close for a new recording, or long after the install was given up.
+    // The window refuses to close for what has begun since, or long after the install was given up.
     updater().markNativeInstallSettled()
     timers.rollBack()
     setImmediate(window.focus)

@@ -1,3 +1,4 @@
+import type { IsCurrent } from '../../shared/generation.ts'
 import { updateInstallDecision } from '../quit/decisions.ts'
 import { createDiscardQuestion, type DiscardQuestionDeps } from '../quit/discardQuestion.ts'
 import type { UpdateInfo } from '../shell/nativeUpdates.ts'
@@ -34,6 +35,7 @@ export function createInstall(deps: InstallDeps, { board, pinned, quitAndInstall
   const question = createDiscardQuestion(deps)
   let requestUnderWay = false
   let nativeInstallPending = false
+  let mayLoseRecording: IsCurrent = () => false
 
   async function verifyPendingArtifact(filePath: string | undefined): Promise<SignatureCheck> {
     const info = pinned()?.info
@@ -85,6 +87,7 @@ export function createInstall(deps: InstallDeps, { board, pinned, quitAndInstall
     // While we waited, an import may have begun, or another download replaced the verified one.
     if (board.refuses('installUpdate') || pinned() !== requested) return
 
+    mayLoseRecording = discards ? deps.untilNextRecording() : () => false
     deps.prepareQuitForUpdate(discards)
     nativeInstallPending = true
     deps.armUpdateQuitTimers()
@@ -110,6 +113,12 @@ export function createInstall(deps: InstallDeps, { board, pinned, quitAndInstall
     },
 
     isNativeInstallPending: () => nativeInstallPending,
+
+    /** A Mac prepares the update for a minute or more, in which Kelo stays in use. */
+    mayStillQuit: () =>
+      nativeInstallPending &&
+      (mayLoseRecording() || !isRecordingAtRisk()) &&
+      !board.refuses('installUpdate'),
 
     markNativeInstallSettled(): void {
       nativeInstallPending = false

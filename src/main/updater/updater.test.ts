@@ -2,6 +2,7 @@ import type { UpdaterStatus } from '@kelo/shared-types'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { createScriptedDesktop } from '../../../test/support/shell/scriptedDesktop.ts'
 import { createScriptedUpdates } from '../../../test/support/shell/scriptedUpdates.ts'
+import { createGeneration } from '../../shared/generation.ts'
 import { MINUTE_MS } from '../../shared/time.ts'
 import { createTranslator } from '../texts/translator.ts'
 import type { UpdateArtifactVerifier } from './artifactVerifier.ts'
@@ -265,6 +266,30 @@ describe('an install', () => {
     await request
     expect([asked(), steps]).toEqual([1, []])
     expect(updater.getStatus()).toMatchObject({ state: 'ready', blockedKind: 'importBusy' })
+  })
+
+  test('quits once a Mac has prepared it, unless something has begun since', async () => {
+    const recordings = createGeneration()
+    let phase = 'recording'
+    const { updater, download, user } = setUp({
+      recordingPhase: () => phase,
+      untilNextRecording: recordings.current,
+    })
+    download()
+    user.willAnswer('confirm', true)
+    await updater.installUpdate()
+
+    // The page has yet to report that it has discarded the recording.
+    expect(updater.mayStillQuit()).toBe(true)
+    updater.setImportBusy(true)
+    expect(updater.mayStillQuit()).toBe(false)
+    updater.setImportBusy(false)
+    recordings.next()
+    expect(updater.mayStillQuit()).toBe(false)
+    phase = 'idle'
+    expect(updater.mayStillQuit()).toBe(true)
+    updater.markNativeInstallSettled()
+    expect(updater.mayStillQuit()).toBe(false)
   })
 
   test('on Windows verifies what was asked for, not what the feed has offered since', async () => {

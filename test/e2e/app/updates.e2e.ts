@@ -203,6 +203,16 @@ test('on macOS a real recording cancels the download, and a confirmed install di
     await expect(recordingScreen(page)).toBeHidden()
   })
 
+  await test.step('so does an import', async () => {
+    await bridge.keloUpdater.installUpdate()
+    await bridge.keloUpdater.setImportBusy(true)
+    await host.beginUpdateQuit()
+    expect(await host.closeWindow()).toBe(false)
+    await bridge.keloUpdater.setImportBusy(false)
+  })
+
+  await bridge.keloCapture.reportRecordingStatus({ phase: 'recording', elapsedSec: 5 })
+  await host.willAnswer('confirm', true)
   await bridge.keloUpdater.installUpdate()
   await host.beginUpdateQuit()
   expect(await host.closeWindow()).toBe(true)
