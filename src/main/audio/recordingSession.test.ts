@@ -149,12 +149,17 @@ test('keeps a track that could not even be written to the temporary folder', asy
 
 test('keeps a track whose temporary folder lies on another file system', async () => {
   const { session, recordings, rescued } = setUp()
+  const anyFile = await fs.promises.open(import.meta.filename)
+  const sync = vi.spyOn(Object.getPrototypeOf(anyFile), 'sync')
+  await anyFile.close()
   vi.spyOn(fs.promises, 'rename').mockRejectedValueOnce(
     Object.assign(new Error(), { code: 'EXDEV' }),
   )
 
   await expect(session.persist({ mic: DAMAGED })).rejects.toThrow('[recording_rescued]')
   expect(rescued()).toEqual([['mic', 2048]])
+  // Before a loss of power could take it with the track that was deleted.
+  expect(sync).toHaveBeenCalledOnce()
   expect(filesIn(recordings)).toEqual([])
 })
 

@@ -8,6 +8,7 @@ import {
   replaceFile,
   writeFileAtomic,
 } from '../util/atomicFile.ts'
+import { copyFile } from '../util/copyFile.ts'
 
 /** A long track comes in parts, which one buffer could not hold. */
 export type TrackBytes = Uint8Array | Uint8Array[]
@@ -36,9 +37,7 @@ export function createUnsavedRecordings(userDataDir: string): UnsavedRecordings 
       } catch (error) {
         // The temporary folder often lies on another file system.
         if (errorCode(error) !== 'EXDEV') throw error
-        await replaceFile(target, (tempPath) =>
-          fs.promises.copyFile(file, tempPath, fs.constants.COPYFILE_EXCL),
-        )
+        await replaceFile(target, (tempPath) => copyFile(file, tempPath))
         // Windows refuses this for an open file, but the audio is here, and the user is to be told.
         await fs.promises.rm(file, { force: true }).catch(() => {})
       }
