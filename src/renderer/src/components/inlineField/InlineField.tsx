@@ -1,5 +1,6 @@
 import { classNames } from '@kelo/ui'
 import { type KeyboardEvent, useEffect, useRef } from 'react'
+import { useEscape } from '../overlay/dismissal.ts'
 import { isLeft, useRemoval } from './leaving.ts'
 
 interface InlineFieldProps {
@@ -8,7 +9,7 @@ interface InlineFieldProps {
   placeholder?: string
   maxLength?: number
   disabled?: boolean
-  className: string
+  className?: string
   /** What becomes of the typed text when the user leaves the field. */
   onLeave: 'commit' | 'discard'
   onCommit: (typed: string) => void
@@ -35,16 +36,17 @@ export function InlineField(props: InlineFieldProps) {
     onClose(how)
   }
 
+  useEscape(() => end('discard', { byKey: true }))
   useRemoval(() => {
     const typed = field.current?.value !== field.current?.defaultValue
     if (typed && onLeave === 'commit') end(onLeave, { byKey: false })
   })
 
   function handleKey(event: KeyboardEvent) {
-    if (event.nativeEvent.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return
+    if (event.nativeEvent.isComposing || event.key !== 'Enter') return
     // Or Enter would go on to press the control that takes the focus.
     event.preventDefault()
-    end(event.key === 'Enter' ? 'commit' : 'discard', { byKey: true })
+    end('commit', { byKey: true })
   }
 
   return (
