@@ -26,6 +26,12 @@ const double = await vi.hoisted(async () => {
       setWindowOpenHandler: vi.fn<Electron.WebContents['setWindowOpenHandler']>(),
       executeJavaScript: vi.fn<Electron.WebContents['executeJavaScript']>(),
     })
+    readonly hide = vi.fn<() => void>()
+    isFullScreen = () => true
+    isMinimized = () => false
+    setFullScreen() {}
+    show() {}
+    focus() {}
     constructor(options: Electron.BrowserWindowConstructorOptions) {
       super()
       this.options = options
@@ -139,6 +145,12 @@ beforeEach(() => {
   double.app.removeAllListeners()
 })
 
+function poseAs(value: NodeJS.Platform): void {
+  const { platform } = process
+  onTestFinished(() => void Object.defineProperty(process, 'platform', { value: platform }))
+  Object.defineProperty(process, 'platform', { value })
+}
+
 /** Starts the real application, whose shell never becomes ready. */
 function startUpToReady(userData: string): void {
   const shell = newShell()
@@ -190,6 +202,21 @@ test('the page is sandboxed, and can neither leave, open a window nor retitle it
     true,
   )
   expect(isPrevented(native.webContents, 'will-navigate', { url: 'app://kelo/a' })).toBe(false)
+})
+
+test('a Mac hides a full-screen window once it has left that, unless it was wanted again', () => {
+  poseAs('darwin')
+  const window = newShell().windows.create(OPTIONS)
+  const { last: native } = double.BrowserWindow
+
+  window.hide()
+  window.bringForward()
+  native.emit('leave-full-screen')
+  expect(native.hide).not.toHaveBeenCalled()
+
+  window.hide()
+  native.emit('leave-full-screen')
+  expect(native.hide).toHaveBeenCalledOnce()
 })
 
 test('the menu keeps the editing keys, and has none that reloads the page', () => {
@@ -330,9 +357,7 @@ test('an open tray menu stays, and is brought up to date once it has closed', as
 })
 
 test('on Windows the tray opens a menu that is current, and a left click opens Kelo', async () => {
-  const { platform } = process
-  onTestFinished(() => void Object.defineProperty(process, 'platform', { value: platform }))
-  Object.defineProperty(process, 'platform', { value: 'win32' })
+  poseAs('win32')
   const icon = newShell().tray?.create({ normal: '', double: '' })
   const onActivated = vi.fn()
   icon?.onActivated(onActivated)

@@ -33,6 +33,7 @@ function openWindow(options: WindowOptions, bridgeScript: string): BrowserWindow
 
 function adapt(native: BrowserWindow): AppWindow {
   const { webContents } = native
+  const hide = () => native.hide()
   const subscribe: Record<WindowEvent, (listener: () => void) => unknown> = {
     loaded: (listener) => webContents.on('did-finish-load', listener),
     navigationStarted: (listener) => webContents.on('did-start-navigation', listener),
@@ -53,14 +54,16 @@ function adapt(native: BrowserWindow): AppWindow {
         true,
       ),
     bringForward() {
+      // It may still be on its way out of full screen, to be hidden then.
+      native.off('leave-full-screen', hide)
       if (native.isMinimized()) native.restore()
       native.show()
       native.focus()
     },
     hide() {
-      if (process.platform !== 'darwin' || !native.isFullScreen()) return native.hide()
+      if (process.platform !== 'darwin' || !native.isFullScreen()) return hide()
       // A window hidden in full screen leaves its own black desktop behind.
-      native.once('leave-full-screen', () => native.hide())
+      native.once('leave-full-screen', hide)
       native.setFullScreen(false)
     },
     close: () => native.close(),
