@@ -13,6 +13,8 @@ test.each([
   [['calls/a.mp3'], false, file('/home/user/calls/a.mp3')],
   [['https://example.com/a.mp3', 'kelox://open'], false, undefined],
   [['--no-sandbox', '/checkout'], true, undefined],
+  [['-r', './hook.cjs', '--no-sandbox', '/checkout'], true, undefined],
+  [['--no-sandbox', '/checkout', '--lang=ru', '/a.mp3'], true, file('/a.mp3')],
   [['/checkout', 'kelo://open'], true, link],
 ])('%j (development launch: %s)', (args, isDefaultApp, request) => {
   const launch = { argv: ['kelo', ...args], workingDirectory: '/home/user' }

@@ -10,12 +10,15 @@ function isDeepLink(arg: string): boolean {
   return URL.parse(arg)?.protocol === `${LINK_SCHEME}:`
 }
 
+/** Electron's one switch whose value is an argument of its own. */
+const isPreload = (arg: string | undefined) => arg === '-r' || arg === '--require'
+
 /**
  * Without the executable and any switch. The first of a development launch is the application's
  * folder. Switches may stand before it, and a second launch always comes with them in front.
  */
 export const plainArgs = ([_executable, ...args]: string[]): string[] =>
-  args.filter((arg) => !arg.startsWith('-'))
+  args.filter((arg, index) => !arg.startsWith('-') && !isPreload(args[index - 1]))
 
 export type LaunchRequest = { kind: 'link' } | { kind: 'file'; filePath: string }
 
