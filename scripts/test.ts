@@ -35,8 +35,10 @@ function count(succeeded: boolean, reportFile: string, schema: z.ZodType<typeof 
   totals.failed += succeeded ? failed : Math.max(failed, 1)
 }
 
-if (!ensureSystemTools(['ffmpeg', 'chromium-headless-shell', 'radicale', 'espeak-ng']))
-  process.exit(1)
+const TOOLS = ['ffmpeg', 'chromium-headless-shell', 'radicale', 'espeak-ng'] as const
+// A small Linux may lack `pgrep` and `ps`.
+const tools = process.platform === 'linux' ? ([...TOOLS, 'procps'] as const) : TOOLS
+if (!ensureSystemTools(tools)) process.exit(1)
 
 for (const check of CHECKS) if (!npmRun(check)) totals.failed += 1
 

@@ -61,6 +61,7 @@ const TOOLS = {
     darwin: 'brew install espeak-ng',
     win32: 'winget install eSpeak-NG.eSpeak-NG',
   },
+  procps: { find: () => findProgram('pgrep') },
   xvfb: { find: () => findProgram('Xvfb') },
   pulseaudio: { find: () => findProgram('pulseaudio') },
   'pulseaudio-utils': { find: () => findProgram('paplay') },
