@@ -23,9 +23,13 @@ function ffmpeg(args: string[], input?: Uint8Array): Buffer {
  * many seconds long the device delivered nothing, by the second of the WAV that came next.
  */
 export function opusTrack(wav: Uint8Array, gaps: Record<number, number> = {}): Uint8Array {
-  // In milliseconds, and the first packets bear a time just before the start.
-  const later = Object.entries(gaps).map(([at, gap]) => `+gt(TS+100,${at}*1000)*${gap}*1000`)
-  const times = ['-bsf:a', `setts=ts='TS${later.join('')}'`]
+  // FFmpeg's versions differ in the unit here, but a packet lasts 20 ms, unless it is the last one.
+  // The first packets bear a time just before the start.
+  const second = '(50*ld(0))'
+  const later = Object.entries(gaps).map(
+    ([at, gap]) => `+gt(TS+${second}/10,${at}*${second})*${gap}*${second}`,
+  )
+  const times = ['-bsf:a', `setts=ts='0*st(0,max(ld(0),DURATION))+TS${later.join('')}'`]
   const args = ['-i', 'pipe:', '-ar', '48000', '-c:a', 'libopus', ...times]
   return ffmpeg([...args, '-f', 'webm', 'pipe:'], wav)
 }

@@ -19,7 +19,7 @@ test.each([
     () => fs.readFileSync('/Secret/a b.md'),
     /^Error: ENOENT: no such file or directory, open: ENOENT/,
   ],
-  [() => new FfmpegExitError('ffmpeg exited 1: Secret.mp3: Invalid data'), /^FfmpegExitError < /],
+  [() => new FfmpegExitError(1, 'Secret.mp3: Invalid data'), /^FfmpegExitError < /],
   [() => new HttpError(500, '{"code":"Secret plan"}'), /^HttpError < /],
   [() => new HttpError(403, '{"code":"consent_required"}'), /^HttpError: consent_required < /],
   [

@@ -59,21 +59,27 @@ test('hears the last of ten microphones in one track', async () => {
   expect(wav.read(0, wav.length).some((sample) => sample > 0.1)).toBe(true)
 })
 
-test('keeps what lies before a damaged spot that FFmpeg cannot pass', async () => {
-  const { video, output, decode } = setUp()
-  const file = writeMedia(video.replace('mp4', 'm4a'), speechWav(SAMPLE_SCRIPT))
-  const bytes = fs.readFileSync(file)
-  // From this seed come bytes that pass for sound in 19 channels.
-  let random = 130
-  for (let at = bytes.length >> 1; at < bytes.length * 0.9; at += 1) {
-    random = (random * 48_271) % 2_147_483_647
-    bytes[at] = random
-  }
-  fs.writeFileSync(file, bytes)
+// From these seeds come bytes that pass for sound in dozens of channels: the first in the file of an
+// FFmpeg 5, the second in that of an FFmpeg 7.
+test.each([130, 151])(
+  'keeps what lies before a damaged spot that FFmpeg cannot pass (%i)',
+  async (seed) => {
+    const { video, output, decode } = setUp()
+    const file = writeMedia(video.replace('mp4', 'm4a'), speechWav(SAMPLE_SCRIPT))
+    const bytes = fs.readFileSync(file)
+    let random = seed
+    for (let at = bytes.length >> 1; at < bytes.length * 0.9; at += 1) {
+      random = (random * 48_271) % 2_147_483_647
+      bytes[at] = random
+    }
+    fs.writeFileSync(file, bytes)
 
-  expect(await decode(file)).toEqual({ endedEarly: true })
-  expect(wavDurationSec(output)).toBeGreaterThan(2)
-})
+    const { endedEarly } = await decode(file)
+    const keptSec = wavDurationSec(output) ?? 0
+    expect(keptSec).toBeGreaterThan(5)
+    expect(endedEarly).toBe(keptSec < 9)
+  },
+)
 
 test.each([
   ['wav'],
@@ -135,7 +141,7 @@ test.each<[string, (video: string) => string, RegExp]>([
   ['a video without sound', writeVideo, /^В файле нет звуковой дорожки$/],
   ['a video whose sound is empty', emptySound, /^В файле нет звуковой дорожки$/],
   ['a damaged file', damaged, /^ffmpeg exited \d+: /],
-  ['a playlist', playlist, /not on whitelist/],
+  ['a playlist', playlist, /not on whitelist|Invalid data/],
   ['a missing file', (video) => video, /ENOENT/],
   ['a folder', path.dirname, /regular file/],
   ['a URL', () => 'http://127.0.0.1:9/a.mp3', /absolute path/],

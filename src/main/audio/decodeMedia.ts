@@ -1,9 +1,9 @@
 import fs from 'node:fs'
 import path from 'node:path'
-import { errorCode, errorMessage } from '../../shared/errors.ts'
+import { errorCode } from '../../shared/errors.ts'
 import { wavDurationSec } from '../asr/wav.ts'
 import { isCutOff } from './cutOff.ts'
-import { requireFfmpeg, runFfmpeg, SPEECH_FORMAT_ARGS } from './ffmpeg.ts'
+import { FfmpegExitError, requireFfmpeg, runFfmpeg, SPEECH_FORMAT_ARGS } from './ffmpeg.ts'
 import { hasRestarted, mixOfTracks, readSound, type Sound } from './soundTracks.ts'
 
 /** Where the decoded audio of an import waits to become a meeting. */
@@ -14,6 +14,12 @@ export function importsTempDir(systemTempDir: string): string {
 /** The formats that hold their own sound. A playlist has FFmpeg open whatever file it names. */
 const SELF_CONTAINED =
   'aac,ac3,aiff,amr,asf,au,avi,caf,eac3,flac,flv,loas,matroska,mov,mp3,mpeg,mpegts,ogg,w64,wav'
+
+/**
+ * FFmpeg gives places in a room to channels that have none, and then drops some of the many
+ * microphones of a field recorder. Up to eight it drops none.
+ */
+const NAME_FEW_CHANNELS = ['-guess_layout_max', '8']
 
 const NO_SOUND = 'В файле нет звуковой дорожки'
 
@@ -68,13 +74,13 @@ function mixInto(output: string, input: string[], sound: Sound, inFileTime: bool
 async function decode(request: DecodeRequest, file: fs.promises.FileHandle): Promise<DecodedMedia> {
   const { source, output, signal } = request
   const ffmpeg = requireFfmpeg(request.ffmpegPath)
-  const input = ['-format_whitelist', SELF_CONTAINED, '-i', source]
+  const input = ['-format_whitelist', SELF_CONTAINED, ...NAME_FEW_CHANNELS, '-i', source]
   const sound = await describe(ffmpeg, input, signal)
   if (sound.tracks.length === 0) throw new Error(NO_SOUND)
 
   const mix = (inFileTime: boolean) =>
     runFfmpeg(ffmpeg, mixInto(output, input, sound, inFileTime), signal).catch((error) => {
-      if (GAVE_UP.test(errorMessage(error))) return errorMessage(error)
+      if (error instanceof FfmpegExitError && GAVE_UP.test(error.report)) return error.report
       throw error
     })
   let report = await mix(true)

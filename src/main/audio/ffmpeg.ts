@@ -18,11 +18,18 @@ const ERRORS_ONLY = ['-loglevel', 'error']
 /** On a full disk the end of a file may be missing, which FFmpeg mentions and calls a success. */
 const END_IS_LOST = /^(\[.*\] )?Error (writing trailer|closing file)/m
 
-/** FFmpeg ran and gave up on its input, as opposed to not starting at all. */
-export class FfmpegExitError extends Error {}
-
 function endOf(report: string): string {
   return report.length > ERROR_MESSAGE_CHARS ? `…${report.slice(-ERROR_MESSAGE_CHARS)}` : report
+}
+
+/** FFmpeg ran and gave up on its input, as opposed to not starting at all. */
+export class FfmpegExitError extends Error {
+  readonly report: string
+
+  constructor(code: number | null, report: string) {
+    super(`ffmpeg exited ${code}: ${endOf(report)}`)
+    this.report = report
+  }
 }
 
 const running = new Set<ChildProcess>()
@@ -68,7 +75,7 @@ export function runFfmpeg(
     child.on('close', (code) => {
       if (signal?.aborted) settle(new Error(WORKER_CANCELLED_MSG))
       else if (code === 0 && !END_IS_LOST.test(report)) settle()
-      else settle(new FfmpegExitError(`ffmpeg exited ${code}: ${endOf(report)}`))
+      else settle(new FfmpegExitError(code, report))
     })
     if (onLine && child.stdout) readline.createInterface(child.stdout).on('line', onLine)
     child.stderr?.setEncoding('utf8').on('data', (text: string) => {

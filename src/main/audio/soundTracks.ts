@@ -21,8 +21,6 @@ export interface Sound {
 
 const TRACK = /^ +Stream #0:(\d+)\S*: Audio: (?!none)(.*)/gm
 const PICTURE = /^ +Stream #0:\d+\S*: Video: (?!.*\(attached pic\))/m
-/** What FFmpeg takes so many channels for, though it then drops some of them. */
-const GUESSED: Record<string, number> = { hexadecagonal: 16, '22.2': 24 }
 const DURATION = /^ {2}Duration: (\d+):(\d+):([\d.]+)(?:, start: ([\d.]+))?/m
 
 /** Reads what FFmpeg says of its input. There is no FFprobe beside the FFmpeg that ships. */
@@ -30,9 +28,7 @@ export function readSound(report: string): Sound {
   const tracks = [...report.matchAll(TRACK)].map(([, index, format = '']) => ({
     index: Number(index),
     isMono: /, (mono|1 channels)\b/.test(format),
-    unnamed: Number(
-      /, (\d+) channels\b/.exec(format)?.[1] ?? GUESSED[format.split(', ')[2] ?? ''] ?? 0,
-    ),
+    unnamed: Number(/, (\d+) channels\b/.exec(format)?.[1] ?? 0),
   }))
   const [, hours, minutes, seconds, start] = DURATION.exec(report) ?? []
   const lengthSec = (Number(hours) * 60 + Number(minutes)) * 60 + Number(seconds) || 0
