@@ -12,13 +12,15 @@ import { SettingsModal } from './SettingsModal.tsx'
 const field = (name: string) => screen.getByLabelText<HTMLInputElement>(name)
 const type = (name: string, value: string) => fireEvent.change(field(name), { target: { value } })
 
+const undecided = () => new Promise<never>(() => {})
+
 function openOn(settingsSection: SettingsSection) {
   const template = { id: 'own', name: 'Ретро', structure: '## Итоги', builtin: false }
   return renderWithApp(<SettingsModal />, {
     api: {
       getAuth: async () => anAccount(),
       refreshMe: async () => anAccount(),
-      getMediaPermissions: () => new Promise(() => {}),
+      getMediaPermissions: undecided,
       listProjects: async () => ['Клиент'],
       listTemplates: async () => [template],
     },
@@ -43,7 +45,7 @@ test('an account that could not be read at the start is asked for again', async 
   vi.spyOn(pageObjects.keloAccount, 'hasSession').mockResolvedValue(true)
   const getAuth = vi.fn<KeloApi['getAuth']>(async () => anAccount()).mockResolvedValueOnce(null)
   await renderWithApp(<SettingsModal />, {
-    api: { getAuth, refreshMe: async () => anAccount() },
+    api: { getAuth, refreshMe: async () => anAccount(), getMediaPermissions: undecided },
     state: { settingsOpen: true, settingsSection: 'account', guestMode: false },
   })
   expect(button('Сменить пароль')).toBeTruthy()
