@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next'
 import type { ShareBridge } from '../../../../shared/api/index.ts'
 import { Modal } from '../../components/modal/Modal.tsx'
 import { logFailure } from '../../lib/errors/logFailure.ts'
+import { say } from '../../lib/speech.ts'
 import { useFeedback } from '../../lib/useFeedback.ts'
 import { askShare } from './nativeShare.ts'
 import { ShareAlert } from './ShareAlert.tsx'
@@ -18,7 +19,6 @@ function CopyLink(props: { action: CopyAction; copied: CopyAction | null; onClic
     <button
       type="button"
       className={classNames('link-btn share-copy', isCopied && 'copied')}
-      aria-live="polite"
       onClick={props.onClick}
     >
       <Icon name={isCopied ? 'check' : 'copy'} size={14} />
@@ -42,8 +42,10 @@ export function ShareDone({ request, result, onClose }: ShareDoneProps) {
 
   async function copy(action: CopyAction, write: (share: ShareBridge) => Promise<boolean>) {
     setCopyFailed(false)
-    if (await askShare(write).catch(() => false)) showCopied(action)
-    else setCopyFailed(true)
+    const isCopied = await askShare(write).catch(() => false)
+    if (!isCopied) return setCopyFailed(true)
+    showCopied(action)
+    say(t('done.copied'))
   }
 
   const copyAgain = () => copy('copyAgain', (share) => share.copyText())
@@ -59,7 +61,7 @@ export function ShareDone({ request, result, onClose }: ShareDoneProps) {
     <Modal
       className="share-dialog"
       labelledBy={titleId}
-      describedBy={`${titleId}-steps`}
+      describedBy={`${titleId}-dropped ${titleId}-steps ${titleId}-clipboard`}
       onClose={onClose}
     >
       <div className="share-done-head">
@@ -77,7 +79,7 @@ export function ShareDone({ request, result, onClose }: ShareDoneProps) {
         <div className="notice">
           <Icon name="info" size={16} />
           <div>
-            <p>{t('done.toDropped')}</p>
+            <p id={`${titleId}-dropped`}>{t('done.toDropped')}</p>
             <CopyLink action="copyAddresses" copied={copied} onClick={copyAddresses} />
           </div>
         </div>
@@ -92,7 +94,9 @@ export function ShareDone({ request, result, onClose }: ShareDoneProps) {
         <li>{t('done.stepCheck')}</li>
       </ol>
 
-      <p className="set-hint">{t('done.clipboard')}</p>
+      <p id={`${titleId}-clipboard`} className="set-hint">
+        {t('done.clipboard')}
+      </p>
       {copyFailed && <ShareAlert failure={GENERIC_FAILURE} />}
 
       <div className="dialog-actions">

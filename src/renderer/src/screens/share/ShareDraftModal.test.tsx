@@ -7,6 +7,7 @@ import { alertText } from '../../../../../test/support/page/controls.ts'
 import { pageObjects } from '../../../../../test/support/page/fakePage.ts'
 import { lateAnswers } from '../../../../../test/support/page/lateAnswers.ts'
 import { settle } from '../../../../../test/support/page/startApp.tsx'
+import { speech } from '../../lib/speech.ts'
 import { ShareDraftModal } from './ShareDraftModal.tsx'
 
 const { keloShare } = pageObjects
@@ -132,6 +133,7 @@ test('a copy link confirms for a moment after each success, and reports a failur
   await prepare.answer(0, SUCCESS)
 
   await press('Скопировать ещё раз')
+  expect(speech.get().sentences.at(-1)?.text).toBe('Скопировано')
   pass(1000)
   await press('Скопировано')
   pass(1499)
@@ -143,4 +145,16 @@ test('a copy link confirms for a moment after each success, and reports a failur
   expect(alertText()).toBe(GENERIC)
   await press('Скопировать ещё раз')
   expect(alertText()).toBeUndefined()
+})
+
+test('the dialogs are read out with all that they say', async () => {
+  const lastShared = { lastSharedAt: '2026-03-02T10:00:00.000Z', lastSharedCount: 2 }
+  const { attendees, prepare } = open(lastShared)
+  const isRead = (description: RegExp) => screen.queryByRole('dialog', { description }) !== null
+  await attendees.answer(0, PEOPLE)
+  expect(isRead(/для 2 участников/)).toBe(true)
+
+  await press('Скопировать текст')
+  await prepare.answer(0, { ...SUCCESS, toDropped: true })
+  expect(isRead(/«Кому».*Буфер обмена/)).toBe(true)
 })

@@ -70,7 +70,7 @@ export function SharePrepare({ meeting, onClose, onPrepared }: SharePrepareProps
     <Modal
       className="share-dialog"
       labelledBy={titleId}
-      describedBy={`${titleId}-sub`}
+      describedBy={`${titleId}-sub ${titleId}-repeat`}
       onClose={() => busy || onClose()}
     >
       <div className="share-head">
@@ -85,7 +85,7 @@ export function SharePrepare({ meeting, onClose, onPrepared }: SharePrepareProps
           {t('sub')}
         </p>
         {lastShare && (
-          <p className="share-repeat">
+          <p id={`${titleId}-repeat`} className="share-repeat">
             <Icon name="clock" size={14} />
             {t('repeat', lastShare)}
           </p>
