@@ -15,6 +15,19 @@ interface Slot<T> {
   mark?(state: 'loading' | 'failed'): void
 }
 
+/** Of requests whose answers may overtake each other, tells whose answer is the newest so far. */
+function createOrder() {
+  let asked = 0
+  let newest = 0
+  return function begin(): () => boolean {
+    const mine = ++asked
+    return function isNewest() {
+      newest = Math.max(newest, mine)
+      return newest === mine
+    }
+  }
+}
+
 /**
  * Keeps one value of the service. A failed load is no answer: whoever needs the value next has it
  * asked for again. An answer never replaces one that was asked for later, nor a change made since.
@@ -22,24 +35,21 @@ interface Slot<T> {
 export function createLoaded<T>({ load, read, write, mark }: Slot<T>) {
   const owners = createGeneration()
   const changes = createGeneration()
+  const orderOfLoads = createOrder()
+  const orderOfChanges = createOrder()
   let running: Promise<T> | undefined
-  let asked = 0
-  let shown = 0
-  let begun = 0
-  let applied = 0
   /** What is there has to be asked for anew. */
   let isOutdated = false
 
   async function ask(): Promise<T> {
     const isSameOwner = owners.current()
     const isUnchanged = changes.current()
-    const mine = ++asked
+    const isNewest = orderOfLoads()
     const value = await load()
     if (!isSameOwner()) return value
     // The service may have answered before it made the change.
     if (!isUnchanged()) return ask()
-    if (mine > shown) {
-      shown = mine
+    if (isNewest()) {
       isOutdated = false
       write(value)
     }
@@ -77,13 +87,12 @@ export function createLoaded<T>({ load, read, write, mark }: Slot<T>) {
     /** Rejects only if the change itself does. `apply` brings what is there up to date with it. */
     async change<R>(request: Promise<R>, apply: (value: T, result: R) => T): Promise<void> {
       const isSameOwner = owners.current()
-      const mine = ++begun
+      const isNewest = orderOfChanges()
       const result = await request
       if (!isSameOwner()) return
       changes.next()
       // Only the service knows whether it made this change before a newer one that has been applied.
-      const value = mine > applied ? read() : undefined
-      applied = Math.max(applied, mine)
+      const value = isNewest() ? read() : undefined
       if (value !== undefined) write(apply(value, result))
       // Its failure shows where the value is missing.
       else reload().catch(() => {})
