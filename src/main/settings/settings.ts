@@ -5,7 +5,7 @@ import { SHARE_MAIL_CLIENTS, THEME_MODES } from '@kelo/shared-types'
 import { z } from 'zod'
 import { errorCode, errorMessage } from '../../shared/errors.ts'
 import { jsonParse } from '../../shared/json.ts'
-import { writeFileAtomicSync } from '../util/atomicFile.ts'
+import { replaceFileSync, writeFileAtomicSync } from '../util/atomicFile.ts'
 
 /** A value of the wrong type is dropped, so that it never costs the other settings. */
 const lenient = <T extends z.ZodType>(schema: T) => schema.optional().catch(undefined)
@@ -87,24 +87,57 @@ export function meetingsDirOf(settings: Pick<Settings, 'read'>, userDataDir: str
  */
 const DAMAGED: PersistedSettings = { analyticsEnabled: false, demoDecided: true }
 
-function parseSettings(text: string): PersistedSettings {
-  const stored = settingsSchema.safeParse(jsonParse(text))
-  return stored.success ? keepEntries(stored.data, (value) => value !== undefined) : DAMAGED
+/** Undefined for a damaged file. A missing one means the defaults. */
+function readStored(file: string): PersistedSettings | undefined {
+  try {
+    const stored = settingsSchema.safeParse(jsonParse(fs.readFileSync(file, 'utf8')))
+    return stored.success ? keepEntries(stored.data, (value) => value !== undefined) : undefined
+  } catch (error) {
+    if (errorCode(error) !== 'ENOENT') throw new SettingsUnreadableError(file, error)
+    return {}
+  }
+}
+
+function readKeptFolder(file: string): string | undefined {
+  try {
+    const folder = fs.readFileSync(file, 'utf8')
+    return path.isAbsolute(folder) ? folder : undefined
+  } catch {
+    // It is only the copy. Most users have chosen no folder, and so have none.
+    return undefined
+  }
 }
 
 export function createSettings(userDataDir: string): Settings {
   const settingsPath = path.join(userDataDir, 'settings.json')
+  /**
+   * The chosen meetings folder once more, so that damaged settings do not part the next recordings
+   * from the earlier ones. This file is written only when the choice changes.
+   */
+  const folderPath = path.join(userDataDir, 'meetings-folder.txt')
+  let keptFolder = readKeptFolder(folderPath)
   /** As last read. Nobody else writes the file, so it still holds while that cannot be read. */
   let known: PersistedSettings | undefined
+  let isDamaged = false
+
+  function keep(settings: PersistedSettings): PersistedSettings {
+    known = settings
+    if (settings.storageDir !== keptFolder) {
+      keptFolder = settings.storageDir
+      try {
+        replaceFileSync(folderPath, Buffer.from(keptFolder ?? ''))
+      } catch (error) {
+        // The settings themselves name the folder.
+        console.error('Kelo: failed to note the meetings folder', errorCode(error))
+      }
+    }
+    return settings
+  }
 
   function load(): PersistedSettings {
-    try {
-      known = parseSettings(fs.readFileSync(settingsPath, 'utf8'))
-    } catch (error) {
-      if (errorCode(error) !== 'ENOENT') throw new SettingsUnreadableError(settingsPath, error)
-      known = {}
-    }
-    return known
+    const stored = readStored(settingsPath)
+    isDamaged = !stored
+    return keep(stored ?? { ...DAMAGED, ...(keptFolder && { storageDir: keptFolder }) })
   }
 
   return {
@@ -119,10 +152,10 @@ export function createSettings(userDataDir: string): Settings {
     patch(update) {
       const stored = load()
       // It may be all that still tells where the user's recordings are.
-      if (stored === DAMAGED) fs.copyFileSync(settingsPath, `${settingsPath}.damaged`)
+      if (isDamaged) fs.copyFileSync(settingsPath, `${settingsPath}.damaged`)
       const changed = { ...stored, ...update }
       writeFileAtomicSync(settingsPath, JSON.stringify(changed, null, 2))
-      known = changed
+      keep(changed)
     },
   }
 }
