@@ -51,17 +51,21 @@ test('whoever registers the address of a deleted account gets neither its chats 
   expect(await api.getSettings()).toMatchObject({ cloudConsentAt: expect.any(String) })
 })
 
-test('an account that was deleted on another device leaves no consent behind either', async () => {
-  const { api, anna, backend } = await cloudFacade()
-  await api.login(anna)
-  await api.setCloudConsent()
-  const [{ token } = {}] = backend.requests('POST /consent')
-  const headers = { authorization: `Bearer ${token}` }
-  await fetch(`${backend.url}/auth/account`, { method: 'DELETE', headers })
+test.each(['here', 'on another device'])(
+  'an account that was deleted on another device and registered again %s has not agreed',
+  async (where) => {
+    const { api, anna, backend } = await cloudFacade()
+    await api.login(anna)
+    await api.setCloudConsent()
+    const [{ token } = {}] = backend.requests('POST /consent')
+    const headers = { authorization: `Bearer ${token}` }
+    await fetch(`${backend.url}/auth/account`, { method: 'DELETE', headers })
 
-  await api.register({ ...anna, tosConsent: true })
-  expect(await api.getSettings()).toMatchObject({ cloudConsentAt: null })
-})
+    if (where === 'here') await api.register({ ...anna, tosConsent: true })
+    else await api.login(backend.addAccount({ email: anna.email }))
+    expect(await api.getSettings()).toMatchObject({ cloudConsentAt: null })
+  },
+)
 
 test('whatever a sign-in overtakes leaves the new account alone', async () => {
   const { kelo, api, backend, anna, boris } = await cloudFacade()

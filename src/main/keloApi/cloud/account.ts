@@ -69,8 +69,12 @@ export function accountMembers(deps: AccountDeps) {
       return outcome
     },
 
-    login: async ({ email, password }) =>
-      acceptMe(await backend.login(email, password, deviceHash())),
+    async login({ email, password }) {
+      const me = await backend.login(email, password, deviceHash())
+      // The service knows every consent of an account, so one on record here is an earlier account's.
+      if (me && !me.hasCloudConsent) dropConsent(me.email)
+      return acceptMe(me)
+    },
     async register({ email, password, tosConsent }) {
       const me = await backend.register(email, password, tosConsent, deviceHash())
       // A consent on record is that of an earlier account, which was deleted on another device.
