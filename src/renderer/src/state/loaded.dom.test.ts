@@ -28,8 +28,9 @@ test('a list that never comes counts as failed, until it does come', async () =>
   onTestFinished(() => void vi.useRealTimers())
   const { kelo, actions, state } = await startApp()
   const lists = lateAnswers(kelo.getModels)
-  void actions.getCachedModels()
+  const inTime = expect(actions.getCachedModels()).rejects.toThrow()
   await vi.advanceTimersByTimeAsync(15_000)
+  await inTime
   expect(state().agentModelsLoad).toBe('failed')
   void actions.getCachedModels()
   await lists.answer(0, [])

@@ -59,7 +59,9 @@ export function createLoaded<T>({ load, read, write, mark }: Slot<T>) {
   function reload(): Promise<T> {
     isOutdated = true
     if (read() === undefined) mark?.('loading')
-    const request = ask()
+    const tooLate = Promise.withResolvers<never>()
+    const patience = setTimeout(() => tooLate.reject(new Error('no answer yet')), PATIENCE_MS)
+    const request = Promise.race([ask(), tooLate.promise])
     running = request
 
     function stopWaiting(): void {
@@ -68,7 +70,6 @@ export function createLoaded<T>({ load, read, write, mark }: Slot<T>) {
       running = undefined
       if (read() === undefined) mark?.('failed')
     }
-    const patience = setTimeout(stopWaiting, PATIENCE_MS)
     request.then(stopWaiting, stopWaiting)
     return request
   }
