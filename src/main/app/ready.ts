@@ -34,6 +34,7 @@ function serveChannels(context: AppContext, kelo: KeloMain, updater: Updater | u
     patchSettings: settings.patch,
     applyTitleBarTheme: window.applyTitleBarTheme,
     onRecordingStatusChanged: recording.report,
+    onPageGone: (listener) => window.on('pageGone', listener),
     updater,
     api: kelo.api,
     session: kelo.stops,

@@ -19,6 +19,8 @@ export interface RecordingReport extends RecordingStatus {
 
 export interface RecordingStore {
   persist(recording: StoppedSound): Promise<WavTracks>
+  /** For what had arrived of a recording when its page crashed. */
+  persistPart(recording: StoppedSound): Promise<void>
 }
 
 const track = z
@@ -42,6 +44,7 @@ const trackPartSchema = z.object({
   recordingId: z.string(),
   source: z.enum(['system', 'mic']),
   bytes: track,
+  details: stopDetailsSchema.optional(),
 })
 
 function parseStoppedTracks(payload: unknown): StoppedTracks {
@@ -54,24 +57,32 @@ function parseStoppedTracks(payload: unknown): StoppedTracks {
 export function createTrackParts() {
   const parts = new Map<string, TrackPart[]>()
 
+  function complete(payload: unknown): StoppedSound {
+    const { recordingId = '', ...recording } = parseStoppedTracks(payload)
+    const ahead = Map.groupBy(parts.get(recordingId) ?? [], ({ source }) => source)
+    parts.delete(recordingId)
+    const whole: StoppedSound = recording
+    for (const [source, earlier] of ahead) {
+      const last = recording[source]
+      whole[source] = [...earlier.map(({ bytes }) => bytes), ...(last ? [last] : [])]
+    }
+    return whole
+  }
+
   return {
+    complete,
+
     keep(payload: unknown): void {
       const { success, data } = trackPartSchema.safeParse(payload)
       if (!success) throw new Error('Kelo IPC: invalid persistTrackPart payload')
       parts.set(data.recordingId, [...(parts.get(data.recordingId) ?? []), data])
     },
 
-    complete(payload: unknown): StoppedSound {
-      const { recordingId = '', ...recording } = parseStoppedTracks(payload)
-      const ahead = Map.groupBy(parts.get(recordingId) ?? [], ({ source }) => source)
-      parts.delete(recordingId)
-      const whole: StoppedSound = recording
-      for (const [source, earlier] of ahead) {
-        const last = recording[source]
-        whole[source] = [...earlier.map(({ bytes }) => bytes), ...(last ? [last] : [])]
-      }
-      return whole
-    },
+    /** What there is of the recordings whose rest will not come. */
+    takeIncomplete: (): StoppedSound[] =>
+      [...parts].map(([recordingId, [first]]) =>
+        complete({ recordingId, details: first?.details ?? {} }),
+      ),
   }
 }
 

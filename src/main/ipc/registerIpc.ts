@@ -36,6 +36,7 @@ export interface IpcDeps extends DesktopDeps {
   api: KeloApi
   push?: PushFn
   session?: RecordingStore
+  onPageGone?(listener: () => void): void
   /** Called with every accepted report. The receiver keeps the latest of each page. */
   onRecordingStatusChanged?(report: RecordingReport): void
   updater?: UpdaterControls
@@ -70,6 +71,9 @@ export function registerIpc(deps: IpcDeps): void {
     const parts = createTrackParts()
     handle(PART_CHANNEL, parts.keep)
     handle(PERSIST_CHANNEL, (payload) => session.persist(parts.complete(payload)))
+    deps.onPageGone?.(() => {
+      for (const recording of parts.takeIncomplete()) void session.persistPart(recording)
+    })
   }
 
   requests.listen(STATUS_CHANNEL, (sender, payload, page) => {

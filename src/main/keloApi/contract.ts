@@ -62,7 +62,7 @@ export interface KeloApiDeps {
 /** What the rest of the main process holds of the facade. */
 export interface KeloMain {
   api: KeloApi
-  stops: Pick<Stops, 'persist' | 'isAnyUnderWay' | 'discardAll' | 'purge'>
+  stops: Pick<Stops, 'persist' | 'persistPart' | 'isAnyUnderWay' | 'discardAll' | 'purge'>
   models: ModelManager
   analytics: Pick<AnalyticsClient, 'hasPending' | 'shutdown'>
   account: AccountBridge

@@ -70,6 +70,7 @@ export interface TrackPart {
   recordingId: string
   source: 'system' | 'mic'
   bytes: Uint8Array
+  details?: StopDetails
 }
 
 export interface CaptureBridge extends AgentStreamPushes {

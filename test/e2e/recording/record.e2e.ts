@@ -2,6 +2,7 @@ import fs from 'node:fs'
 import { formatNoteTc } from '@kelo/validation'
 import type { Download, Page } from '@playwright/test'
 import { SAMPLE_SCRIPT, speechWav } from '../../support/generatedModels/speechWav.ts'
+import { opusTrack } from '../../support/media.ts'
 import { card } from '../library/screen.ts'
 import { expectAccessible } from '../support/accessibility.ts'
 import { button, mainScreen } from '../support/controls.ts'
@@ -238,6 +239,27 @@ test('a page that crashes before it has handed its tracks over is no silent loss
   await host.willAnswer('confirm', false)
   await host.crashPage()
   expect((await host.seen()).dialogs).toMatchObject([{ message: 'Запись потеряна' }])
+})
+
+test('what a page had handed over of a long recording before it crashed becomes a meeting', async ({
+  kelo,
+  page,
+}) => {
+  const app = await kelo.launch()
+  const track = opusTrack(speechWav(SAMPLE_SCRIPT))
+  await page.evaluate(async (base64) => {
+    const details = { title: 'Планёрка', elapsedSec: 9000, transcribe: true, notes: [] }
+    const bytes = Uint8Array.from(atob(base64), (char) => char.charCodeAt(0))
+    const part = { recordingId: 'long', source: 'mic', bytes, details } as const
+    await window.keloCapture?.persistTrackPart(part)
+    window.keloCapture?.reportRecordingStatus({ phase: 'processing', elapsedSec: 9000 })
+  }, Buffer.from(track).toString('base64'))
+  await app.host.crashPage()
+  await page.reload()
+
+  await expect(floatingCard(page)).toContainText('«Планёрка» сохранена не целиком')
+  expect((await app.host.seen()).dialogs).toEqual([])
+  await waitForMeeting(app, { title: 'Планёрка', hasAudio: true })
 })
 
 test('a page whose main process has ended says so, and hands its recording to the browser', async ({

@@ -170,15 +170,27 @@ export function createStops(deps: StopsDeps) {
     }
   }
 
+  async function persist({ details, ...tracks }: StoppedSound): Promise<WavTracks> {
+    const project = details?.project && store.currentProject(details.project)
+    const wav = await session.persist(
+      { ...tracks, details: details && { ...details, project } },
+      settle,
+    )
+    settleUnlessClaimed(wav.path)
+    return wav
+  }
+
   return {
-    async persist({ details, ...tracks }: StoppedSound): Promise<WavTracks> {
-      const project = details?.project && store.currentProject(details.project)
-      const wav = await session.persist(
-        { ...tracks, details: details && { ...details, project } },
-        settle,
+    persist,
+
+    /** The page has crashed before it had sent the rest. */
+    async persistPart(recording: StoppedSound): Promise<void> {
+      const { title, notes = [] } = recording.details ?? {}
+      const outcome = await persist(recording).then(
+        () => 'savedInPart' as const,
+        () => undefined,
       )
-      settleUnlessClaimed(wav.path)
-      return wav
+      deps.onRecordingRescued({ title, hasNotes: notes.length > 0, outcome })
     },
 
     /** The meeting that is made without the page, which was merely slow to ask for it. */

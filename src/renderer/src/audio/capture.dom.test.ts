@@ -108,7 +108,8 @@ test('a microphone that was unplugged keeps what it recorded', async () => {
 test('a track of many hours arrives whole, in parts that a message can hold', async () => {
   const { capture, system } = setUp()
   const arrived: number[] = []
-  const isSystem = { source: 'system', recordingId: expect.any(String) }
+  const details = { title: 'Планёрка', elapsedSec: 9000, transcribe: true, notes: [] }
+  const isSystem = { source: 'system', recordingId: expect.any(String), details }
   vi.spyOn(pageObjects.keloCapture, 'persistTrackPart').mockImplementation(async (part) => {
     expect(part).toMatchObject(isSystem)
     arrived.push(part.bytes.length)
@@ -116,7 +117,7 @@ test('a track of many hours arrives whole, in parts that a message can hold', as
   const persist = vi.spyOn(pageObjects.keloCapture, 'persistRecording')
   system.bytes = 2 ** 27 + 5
   await capture.start()
-  await capture.stop()
+  await capture.stop(details)
 
   expect(arrived).toEqual([2 ** 26, 2 ** 26])
   expect(persist.mock.lastCall?.[0]).toMatchObject({ system: { length: 5 }, mic: { length: 20 } })

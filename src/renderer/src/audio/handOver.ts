@@ -24,7 +24,7 @@ export async function handOver(
     let rest = tracks[source]
     while (rest && rest.size > PART_BYTES) {
       const bytes = await bytesOf(rest.slice(0, PART_BYTES))
-      await bridge.persistTrackPart({ recordingId, source, bytes })
+      await bridge.persistTrackPart({ recordingId, source, bytes, details })
       rest = rest.slice(PART_BYTES)
     }
     ends[source] = rest && (await bytesOf(rest))
