@@ -4,22 +4,25 @@ import { type SearchQuery, termOf } from './useSearchResults.ts'
 
 interface NothingFoundProps {
   query: SearchQuery
+  /** The search has no answer, so nothing is known of what there is. */
+  failed: boolean
   onWiden: () => void
 }
 
-export function NothingFound({ query, onWiden }: NothingFoundProps) {
+export function NothingFound({ query, failed, onWiden }: NothingFoundProps) {
   const { t } = useTranslation('search')
   const term = termOf(query)
   const { project } = query
+  const nothing = term ? t('noMatchesFor', { term }) : t('noMeetingsWithTags')
 
   return (
     <div className="empty-state search-nothing">
       <div className="big-ic">
         <Icon name="search" size={26} />
       </div>
-      <h2>{term ? t('noMatchesFor', { term }) : t('noMeetingsWithTags')}</h2>
-      {project === null ? (
-        <p>{t('checkSpelling')}</p>
+      <h2>{failed ? t('failed') : nothing}</h2>
+      {failed || project === null ? (
+        <p>{t(failed ? 'tryAgain' : 'checkSpelling')}</p>
       ) : (
         <p>
           {t('noResultsInProject', { project })}{' '}

@@ -71,6 +71,19 @@ test('neither a late answer nor a failure replaces the results, or leaves a trac
   expect(logged).toHaveBeenCalledWith('Kelo: search failed', expect.any(Error))
 })
 
+test('a search that fails is not said to have found nothing', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const { kelo } = await open()
+  const heading = () => screen.getByRole('heading').textContent
+  kelo.searchMeetings.mockRejectedValueOnce(new Error('SQLITE_CORRUPT'))
+  await search('план')
+  expect(heading()).toBe('Поиск не удался')
+
+  kelo.searchMeetings.mockResolvedValueOnce([])
+  await search('планы')
+  expect(heading()).toBe('Нет совпадений по «планы»')
+})
+
 test('searches again when the meetings change, and reports a search only once', async () => {
   const { kelo, events, actions } = await open({ meetings: [aMeeting()] })
   await search('план')

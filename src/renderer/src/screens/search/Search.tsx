@@ -43,7 +43,7 @@ function useQuery() {
 
 export function Search() {
   const { query, refine } = useQuery()
-  const hits = useSearchResults(query)
+  const { hits, failed } = useSearchResults(query)
   const field = useRef<HTMLInputElement>(null)
 
   function type(text: string) {
@@ -54,7 +54,8 @@ export function Search() {
   function body() {
     if (!isActive(query)) return <StartPage onPick={type} />
     if (hits.length > 0) return <Results query={query} hits={hits} />
-    return <NothingFound query={query} onWiden={() => refine({ project: null })} />
+    const widen = () => refine({ project: null })
+    return <NothingFound query={query} failed={failed} onWiden={widen} />
   }
 
   return (

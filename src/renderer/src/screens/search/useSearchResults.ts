@@ -21,13 +21,14 @@ export const termOf = ({ text }: SearchQuery) => text.trim().normalize()
 
 export const isActive = (query: SearchQuery) => termOf(query) !== '' || query.tags.length > 0
 
-/** The hits of the last search that was answered, best first. */
-export function useSearchResults(query: SearchQuery): SearchHit[] {
+/** The hits of the last search that was answered, best first, and whether a later one has failed. */
+export function useSearchResults(query: SearchQuery) {
   const { searchMeetings, track } = useAppActions()
   const projectNames = useAppState((state) => state.projectNames)
   // A change to any meeting can change what is found.
   const meetings = useAppState((state) => state.meetings)
   const [hits, setHits] = useState<SearchHit[]>([])
+  const [failed, setFailed] = useState(false)
   const [runs] = useState(createGeneration)
   const lastReported = useRef('')
   if (!isActive(query) && hits.length > 0) setHits([])
@@ -55,15 +56,21 @@ export function useSearchResults(query: SearchQuery): SearchHit[] {
       )
       if (!isCurrent()) return
       setHits(found)
+      setFailed(false)
       if (term) record(found)
     }
 
-    const timer = setTimeout(() => run().catch(logFailure('search')), TYPING_PAUSE_MS)
+    function onFailure(error: unknown) {
+      logFailure('search')(error)
+      if (isCurrent()) setFailed(true)
+    }
+
+    const timer = setTimeout(() => run().catch(onFailure), TYPING_PAUSE_MS)
     return () => {
       clearTimeout(timer)
       runs.next()
     }
   }, [query, projectNames, meetings, runs, searchMeetings, track])
 
-  return hits
+  return { hits, failed }
 }
