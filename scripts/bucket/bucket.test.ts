@@ -1,9 +1,11 @@
+import http from 'node:http'
 import path from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { writeFiles } from '../../test/support/release/binaries.ts'
 import { startBucket } from '../../test/support/release/bucket.ts'
 import { runScript } from '../../test/support/release/runScript.ts'
 import { tempDir } from '../../test/support/tempDir.ts'
+import { openBucket } from './bucket.ts'
 
 const REMINDER = 'content for "terms" changed — bump LEGAL_DOCUMENT_VERSIONS["tos"]'
 
@@ -79,6 +81,18 @@ test.each([
     await expect(admin.putObject('legal/terms.pdf', '')).rejects.toThrow(why)
   },
 )
+
+test('so does one to a host with several addresses, none of which answers', async () => {
+  const addresses = ['127.0.0.1', '127.0.0.2'].map((address) => ({ address, family: 4 }))
+  const httpAgent = new http.Agent({ lookup: (_, __, answer) => answer(null, addresses) })
+  const { env } = await start()
+  const tuning = { maxAttempts: 1, requestHandler: { httpAgent } }
+  const bucket = openBucket({ ...env, KELO_S3_ENDPOINT: 'http://storage.example:1' }, tuning)
+
+  await expect(bucket.putObject('a', '')).rejects.toThrow(
+    'PutObjectCommand for "a": ECONNREFUSED',
+  )
+})
 
 test.each([
   [{ status: 403 }, '[upload-legal-doc] failed:'],

@@ -68,8 +68,10 @@ function nameFailures(client: S3Client): void {
         const about = 'Key' in args.input ? ` for "${args.input.Key}"` : ''
         // The client adds this to every error, also where it could not read the answer.
         const status = (error as Partial<S3ServiceException>).$metadata?.httpStatusCode
-        // It says this of a refusal without a text, whose code may still give the reason.
-        const reason = error.message === 'UnknownError' ? error.name : error.message
+        // It says this of a refusal without a text, whose code may still give the reason. A host with
+        // several addresses, none of which answers, has a code alone.
+        const hasText = error.message && error.message !== 'UnknownError'
+        const reason = hasText ? error.message : (errorCode(error) ?? error.name)
         error.message = `${commandName}${about}: ${status ? `HTTP ${status}, ` : ''}${reason}`
       }
       throw error
