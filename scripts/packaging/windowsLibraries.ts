@@ -5,7 +5,7 @@ import fs from 'node:fs'
 import path from 'node:path'
 import { type Log, Refusal } from '../lib/pipelineStep.ts'
 import { ROOT } from '../lib/project.ts'
-import { isPe } from './binaryHeader.ts'
+import { detectBinaryTarget, isPe, readHead } from './binaryHeader.ts'
 import { onnxBinding } from './platformPackages.ts'
 
 const NATIVE_FILE = /\.(dll|exe|node)$/i
@@ -54,10 +54,13 @@ function readImports(file: string): string[] {
   }
 }
 
-/** What the native files of this folder import, and Windows would not find. */
+const isForX64 = (file: string) => detectBinaryTarget(readHead(file)) === 'win32/x64'
+
+/** What the native files of this folder import, and Windows would not find or could not load. */
 export function missingLibraries(folder: string): string[] {
   const files = fs.readdirSync(folder).filter((name) => NATIVE_FILE.test(name))
-  const present = new Set(files.map((name) => name.toLowerCase()))
+  const loadable = files.filter((name) => isForX64(path.join(folder, name)))
+  const present = new Set(loadable.map((name) => name.toLowerCase()))
   const imported = new Set(files.flatMap((name) => readImports(path.join(folder, name))))
   return [...imported].filter((name) => !present.has(name) && !isPartOfWindows(name)).sort()
 }
@@ -72,8 +75,8 @@ export function addCppRuntime(
   for (let missing = missingLibraries(folder); missing.length > 0; ) {
     for (const name of missing) {
       const source = path.join(installed, name)
-      if (!fs.existsSync(source)) {
-        throw new Refusal(`${source} is missing — install the Visual C++ redistributable for x64`)
+      if (!fs.existsSync(source) || !isForX64(source)) {
+        throw new Refusal(`no x64 library at ${source} — install the Visual C++ redistributable`)
       }
       fs.copyFileSync(source, path.join(folder, name))
       say(`took ${name} from ${installed}`)

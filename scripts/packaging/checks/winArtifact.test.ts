@@ -43,17 +43,20 @@ test('a complete build passes, whatever else lies in it', () => {
 
 test('finds that the real ONNX Runtime lacks its C++ runtime, which a build adds', () => {
   const libraries = ['msvcp140.dll', 'msvcp140_1.dll', 'vcruntime140.dll', 'vcruntime140_1.dll']
-  expect(check(ONNX_FILES).errors).toEqual(
-    libraries.map((name) => `${ONNX}: imports ${name}, which is neither there nor part of Windows`),
+  const missing = libraries.map(
+    (name) => `${ONNX}: imports ${name}, which is neither there for x64 nor part of Windows`,
   )
+  const runtime = (arch: string, folder = '') =>
+    Object.fromEntries(libraries.map((name) => [path.join(folder, name), pe(arch)]))
+  expect(check(ONNX_FILES).errors).toEqual(missing)
+  expect(check({ ...ONNX_FILES, ...runtime('arm64', ONNX) }).errors).toEqual(missing)
 
-  const installed = writeFiles(
-    tempDir(),
-    Object.fromEntries(libraries.map((name) => [name, pe('x64')])),
-  )
   const folder = path.join(writeFiles(tempDir(), ONNX_FILES), ONNX)
-  expect(() => addCppRuntime(recordedLog(), folder, tempDir())).toThrow('redistributable')
-  addCppRuntime(recordedLog(), folder, installed)
+  for (const installed of [{}, runtime('arm64')]) {
+    const system = writeFiles(tempDir(), installed)
+    expect(() => addCppRuntime(recordedLog(), folder, system)).toThrow('redistributable')
+  }
+  addCppRuntime(recordedLog(), folder, writeFiles(tempDir(), runtime('x64')))
   expect(missingLibraries(folder)).toEqual([])
 })
 
