@@ -9,6 +9,7 @@ import { verifyMacArtifact } from './macArtifact.ts'
 const MODULES = 'Resources/app.asar.unpacked/node_modules'
 const FFMPEG = `${MODULES}/ffmpeg-static/ffmpeg`
 const ONNX = `${MODULES}/onnxruntime-node/bin/napi-v6/darwin/x64/onnxruntime_binding.node`
+const VECTORS = `${MODULES}/sqlite-vec-darwin-x64/vec0.dylib`
 const FAILS = { status: 1, stderr: 'no' }
 
 function check(changes: Files, answers: ToolAnswers, arch = 'x64') {
@@ -19,8 +20,8 @@ function check(changes: Files, answers: ToolAnswers, arch = 'x64') {
     [`${MODULES}/better-sqlite3/prebuilds/darwin-x64.node`]: machO('x64'),
     [FFMPEG]: machO('x64'),
     [ONNX]: machO('x64'),
-    [`${MODULES}/sherpa-onnx-darwin-x64/sherpa-onnx.node`]: '',
-    [`${MODULES}/sqlite-vec-darwin-x64/vec0.dylib`]: '',
+    [`${MODULES}/sherpa-onnx-darwin-x64/sherpa-onnx.node`]: machO('x64'),
+    [VECTORS]: machO('x64'),
     'Resources/demo/demo-intro.wav': '',
     'Resources/Assets.car': 'catalog',
     ...changes,
@@ -38,7 +39,7 @@ test('a sound bundle passes, assessed as a quarantined copy that is then removed
   const { errors, checked, calls } = check({}, {})
   const copy = calls.find((line) => line.startsWith('ditto'))?.split(' ')[2] ?? ''
 
-  expect([errors, checked.length]).toEqual([[], 5])
+  expect([errors, checked.length]).toEqual([[], 7])
   expect(calls).toContain(`xattr -w com.apple.quarantine 0081;00000000;Safari;; ${copy}`)
   expect(calls).toContain(`xcrun spctl -a -vvv -t execute ${copy}`)
   expect(fs.existsSync(path.dirname(copy))).toBe(false)
@@ -59,11 +60,8 @@ test.each<[string[], Files, ToolAnswers]>([
   ],
   [['ditto (copy .app for quarantine test)'], {}, { ditto: FAILS, 'xcrun spctl': FAILS }],
   [['missing main executable'], { 'MacOS/Кело': undefined }, {}],
-  [
-    ['missing sqlite-vec-darwin-x64'],
-    { [`${MODULES}/sqlite-vec-darwin-x64/vec0.dylib`]: undefined },
-    {},
-  ],
+  [['missing sqlite-vec-darwin-x64'], { [VECTORS]: undefined }, {}],
+  [['vec0.dylib: expected x64, got arm64'], { [VECTORS]: machO('arm64') }, {}],
   [['missing onnxruntime-node'], { [ONNX]: undefined }, {}],
   [['missing Contents/Resources/demo'], { 'Resources/demo/demo-intro.wav': undefined }, {}],
   [['not packaged) — run `npm run icon:car`'], { 'Resources/Assets.car': '' }, {}],

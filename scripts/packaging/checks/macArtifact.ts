@@ -18,10 +18,13 @@ const FRAMEWORK = 'Electron Framework'
 
 /** The binaries whose architecture is read: each one's label, and its path in the bundle. */
 function anchors(bundle: string, arch: string): Record<string, string> {
+  const { speech, vectors } = platformPackages('darwin', arch)
   const modules = [
     `better-sqlite3/prebuilds/darwin-${arch}.node`,
     'ffmpeg-static/ffmpeg',
     onnxBinding('darwin', arch),
+    `${speech}/sherpa-onnx.node`,
+    `${vectors}/vec0.dylib`,
   ]
   return {
     'main executable (Contents/MacOS)': `Contents/MacOS/${path.basename(bundle, '.app')}`,
@@ -45,9 +48,6 @@ function checkContents(bundle: string, arch: string): Findings {
     if (found !== arch) errors.push(`${label}: expected ${arch}, got ${showArch(found)} (${file})`)
   }
 
-  for (const name of Object.values(platformPackages('darwin', arch))) {
-    if (lacks(`${MODULES}/${name}`)) errors.push(`missing ${name}`)
-  }
   const narration = `Contents/Resources/${DEMO_NARRATION}`
   if (lacks(narration)) {
     errors.push(`missing ${narration} (demo narration extraResources not packaged)`)
