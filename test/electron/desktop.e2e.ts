@@ -13,6 +13,8 @@ declare global {
   var trayMenu: Menu | undefined
   /** The last question that Kelo has asked in a box of the system. */
   var question: string
+  /** What the last right click has offered. */
+  var offered: string[]
 }
 
 const isVisible = ({ app }: RunningKelo) =>
@@ -145,6 +147,26 @@ test('the menu takes an edit back and makes it again, and a log-off saves it', a
         expect.objectContaining({ text: expect.stringContaining('всем') }),
       ]),
     })
+})
+
+test('a right click on empty notes offers to paste, though they move as they take the focus', async ({
+  kelo,
+}) => {
+  const { page, ...app } = await kelo.launch()
+  const meeting = await seedMeeting(kelo, app)
+  await page.reload()
+  await openMeeting(page, app, meeting)
+  await app.app.evaluate(({ clipboard, Menu }) => {
+    clipboard.writeText('бюджет')
+    Menu.prototype.popup = function () {
+      globalThis.offered = this.items.filter(({ enabled }) => enabled).map(({ label }) => label)
+    }
+  })
+
+  await meetingScreen(page).tab('Заметки').click()
+  await meetingScreen(page).editor('Заметки').click({ button: 'right' })
+
+  await expect.poll(() => app.app.evaluate(() => globalThis.offered)).toContain('Вставить')
 })
 
 test('a sign-in outlasts a restart and a change of the system language', async ({

@@ -93,7 +93,10 @@ export function createElectronMenu() {
 
   /** Electron shows nothing of its own at a right click. */
   function offerEditing(window: BrowserWindow): void {
-    window.webContents.on('context-menu', (_, { isEditable, editFlags, selectionText }) => {
+    window.webContents.on('context-menu', (_, params) => {
+      const { editFlags, selectionText } = params
+      // An editor may have moved from under the mouse as this very click gave it the focus.
+      const isEditable = params.isEditable || editFlags.canEditRichly
       if (!texts || !(isEditable || selectionText.trim())) return
       const enabled = { cut: editFlags.canCut, copy: editFlags.canCopy, paste: editFlags.canPaste }
       const roles = isEditable ? (['cut', 'copy', 'paste'] as const) : (['copy'] as const)
