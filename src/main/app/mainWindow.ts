@@ -1,7 +1,6 @@
 import type { ResolvedTheme } from '@kelo/shared-types'
 import type { PushFn } from '../../shared/channels/index.ts'
 import { createListeners } from '../../shared/listeners.ts'
-import { MINUTE_MS } from '../../shared/time.ts'
 import { closeAction } from '../quit/decisions.ts'
 import type { Settings } from '../settings/settings.ts'
 import type { AppWindow, Cancellable, Shell, WindowEvent } from '../shell/shell.ts'
@@ -26,6 +25,9 @@ const RECORDING_COMMANDS = {
   cancel: 'kelo:trayRequestCancel',
 } as const
 
+/** Else a page that crashes as it loads would keep the machine busy. */
+const LEAST_MS_BETWEEN_LOADS = 5000
+
 /** Scheme, host and port. `URL.origin` will not do: it is "null" for a scheme of our own. */
 export function originOf(url: string): string | undefined {
   const parsed = URL.parse(url)
@@ -41,7 +43,7 @@ export function createMainWindow(deps: MainWindowDeps) {
   let window: AppWindow | null = null
   let hasLoaded = false
   let isPageGone = false
-  let loadedAgainAt = Number.NEGATIVE_INFINITY
+  let loadedAt = 0
 
   function onCloseRequested(event: Cancellable): void {
     if (closeAction(deps.isQuitting()) === 'destroy') return
@@ -58,6 +60,7 @@ export function createMainWindow(deps: MainWindowDeps) {
 
   function load(): void {
     isPageGone = false
+    loadedAt = performance.now()
     window?.load(pageUrl).catch((error) => console.error('Kelo: failed to load renderer', error))
   }
 
@@ -65,13 +68,11 @@ export function createMainWindow(deps: MainWindowDeps) {
     if (deps.isQuitting()) return
     hasLoaded = false
     isPageGone = true
-    // A page that crashes again and again waits for the user.
-    if (performance.now() - loadedAgainAt < MINUTE_MS) return
-    loadedAgainAt = performance.now()
-    load()
+    const sinceLoad = performance.now() - loadedAt
+    setTimeout(loadIfGone, Math.max(0, LEAST_MS_BETWEEN_LOADS - sinceLoad))
   }
 
-  function onOpened(): void {
+  function loadIfGone(): void {
     if (isPageGone) load()
   }
 
@@ -90,7 +91,7 @@ export function createMainWindow(deps: MainWindowDeps) {
     window.onCloseRequested(onCloseRequested)
     window.on('loaded', onLoaded)
     window.on('pageGone', onPageGone)
-    window.on('focused', onOpened)
+    window.on('focused', loadIfGone)
     window.on('closed', () => {
       window = null
     })
@@ -114,7 +115,7 @@ export function createMainWindow(deps: MainWindowDeps) {
     is: (other: AppWindow) => other === window,
     focus(): void {
       window?.bringForward()
-      onOpened()
+      loadIfGone()
     },
     close: (): void => window?.close(),
     callPage: async (name: string, argument: object) => window?.callPage(name, argument),
