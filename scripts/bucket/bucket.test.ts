@@ -89,9 +89,7 @@ test('so does one to a host with several addresses, none of which answers', asyn
   const tuning = { maxAttempts: 1, requestHandler: { httpAgent } }
   const bucket = openBucket({ ...env, KELO_S3_ENDPOINT: 'http://storage.example:1' }, tuning)
 
-  await expect(bucket.putObject('a', '')).rejects.toThrow(
-    'PutObjectCommand for "a": ECONNREFUSED',
-  )
+  await expect(bucket.putObject('a', '')).rejects.toThrow('PutObjectCommand for "a": ECONNREFUSED')
 })
 
 test.each([

@@ -81,7 +81,9 @@ export function verifyWinArtifact(unpackedRoot = DEFAULT_UNPACKED_ROOT): WinFind
 
   for (const folder of new Set(files.map((file) => path.posix.dirname(file)))) {
     for (const library of missingLibraries(path.join(root, folder))) {
-      errors.push(`${folder}: imports ${library}, which is neither there for x64 nor part of Windows`)
+      errors.push(
+        `${folder}: imports ${library}, which is neither there for x64 nor part of Windows`,
+      )
     }
   }
 
