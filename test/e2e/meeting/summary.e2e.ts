@@ -64,6 +64,7 @@ test('a summary is made after consent, edited, made again and cancelled', async 
     await button('Пересоздать саммари').click()
     await dialogButton('Пересоздать саммари').click()
     await answer.arrived
+    await expect(button('Пересоздать саммари')).toBeFocused()
     await tab('Транскрипт').click()
     await expectAccessible(page.getByText('Планёрка · Пересоздаём…'))
     await button('Отменить').click()

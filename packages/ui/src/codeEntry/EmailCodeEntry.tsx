@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useRef, useState } from 'react'
+import { BUSY_BUTTON } from '../primitives/busyButton.ts'
 import { CodeBoxes, type CodeBoxesLabels } from './CodeBoxes.tsx'
 import { formatCountdown, useWait } from './countdown.ts'
 import { type Digits, emptyCode } from './digits.ts'
@@ -103,9 +104,9 @@ export function EmailCodeEntry({
       <button
         type="button"
         className="verify-resend"
-        disabled={wait > 0 || resending || checking}
-        aria-busy={resending}
+        disabled={wait > 0 || checking}
         onClick={() => onResend()}
+        {...(resending && BUSY_BUTTON)}
       >
         {resendText()}
       </button>

@@ -1,5 +1,6 @@
 import type { ComponentProps } from 'react'
 import { classNames } from '../classNames.ts'
+import { BUSY_BUTTON } from './busyButton.ts'
 
 interface ButtonProps
   extends Pick<
@@ -30,10 +31,10 @@ export function Button({
       type={type}
       className={classNames('btn', variant === 'primary' && 'primary', size === 'small' && 'sm')}
       style={{ width: fullWidth ? '100%' : 'auto' }}
-      disabled={disabled || busy}
+      disabled={disabled}
       aria-label={label}
-      aria-busy={busy || undefined}
       onClick={onClick}
+      {...(busy && BUSY_BUTTON)}
     >
       {busy ? (busyText ?? children) : children}
     </button>

@@ -1,4 +1,4 @@
-import { classNames, Icon } from '@kelo/ui'
+import { BUSY_BUTTON, classNames, Icon } from '@kelo/ui'
 import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { atLeast } from '../../lib/busy.ts'
@@ -29,14 +29,7 @@ export function CloudOffline({ className }: { className?: string }) {
       </div>
       <h2>{t('cloudOffline.title')}</h2>
       <p>{t('cloudOffline.body')}</p>
-      <button
-        type="button"
-        className="btn primary"
-        // Disabled, it would lose the focus.
-        aria-disabled={busy}
-        aria-busy={busy}
-        onClick={() => busy || checkAgain()}
-      >
+      <button type="button" className="btn primary" onClick={checkAgain} {...(busy && BUSY_BUTTON)}>
         {t(busy ? 'cloudOffline.checking' : 'cloudOffline.retry')}
       </button>
       <p className="cloud-offline-status">{check === 'over' && t('cloudOffline.stillOffline')}</p>

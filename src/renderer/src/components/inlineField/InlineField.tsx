@@ -8,7 +8,7 @@ interface InlineFieldProps {
   initial?: string
   placeholder?: string
   maxLength?: number
-  disabled?: boolean
+  readOnly?: boolean
   className?: string
   /** What becomes of the typed text when the user leaves the field. */
   onLeave: 'commit' | 'discard'
@@ -57,7 +57,7 @@ export function InlineField(props: InlineFieldProps) {
       placeholder={placeholder}
       defaultValue={initial}
       maxLength={props.maxLength}
-      disabled={props.disabled}
+      readOnly={props.readOnly}
       onKeyDown={handleKey}
       onBlur={(event) => isLeft(event) && end(onLeave, { byKey: false })}
     />

@@ -17,8 +17,8 @@ export function NameField({ label, initial = '', onSubmit, onClose, ...input }: 
   const field = useRef<HTMLInputElement>(null)
   const [typed, setTyped] = useState(initial)
   const [busy, setBusy] = useState(false)
-  // Being disabled or removed costs the field its focus, and must not submit it again. Nor does a
-  // user who gives up on a refused name: leaving is armed again only by typing.
+  // Being removed costs the field its focus, and must not submit it again. Nor does a user who gives
+  // up on a refused name: leaving is armed again only by typing.
   const submitsOnLeave = useRef(true)
 
   // Any later, an Escape could come in between, and would close the dialog around the field.
@@ -59,7 +59,7 @@ export function NameField({ label, initial = '', onSubmit, onClose, ...input }: 
       className="input"
       aria-label={label}
       value={typed}
-      disabled={busy}
+      readOnly={busy}
       onChange={(event) => {
         submitsOnLeave.current = true
         setTyped(event.target.value)

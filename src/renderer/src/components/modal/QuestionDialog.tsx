@@ -1,4 +1,4 @@
-import { classNames, Icon, type IconName } from '@kelo/ui'
+import { BUSY_BUTTON, classNames, Icon, type IconName } from '@kelo/ui'
 import { type ReactNode, useId } from 'react'
 import { Modal } from './Modal.tsx'
 
@@ -56,8 +56,9 @@ export function QuestionDialog(props: QuestionDialogProps) {
         <button
           type="button"
           className={classNames('btn', danger ? 'danger' : 'primary')}
-          disabled={busy || !canConfirm}
+          disabled={!canConfirm}
           onClick={() => props.onConfirm()}
+          {...(busy && BUSY_BUTTON)}
         >
           {props.confirmLabel}
         </button>

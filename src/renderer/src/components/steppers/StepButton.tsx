@@ -7,7 +7,13 @@ interface StepButtonProps {
 
 export function StepButton({ sign, label, disabled, onStep }: StepButtonProps) {
   return (
-    <button type="button" aria-label={label} disabled={disabled} onClick={onStep}>
+    <button
+      type="button"
+      aria-label={label}
+      // Disabled at the end of the range, it would lose the focus.
+      aria-disabled={disabled}
+      onClick={disabled ? undefined : onStep}
+    >
       {sign}
     </button>
   )

@@ -110,8 +110,8 @@ export function passFocusOn(element: Element): void {
 }
 
 /**
- * The browser drops the focus when the focused control is disabled, hidden or removed. This puts it
- * back on the control once that works again, and otherwise on
+ * The browser drops the focus when the focused control is disabled, hidden or removed. This hands it
+ * on to
  * - the element that had the focus before, if a dialog or popover has closed;
  * - what a control or panel names in `data-focus-heir`, of several the last that can take it;
  * - the control that now stands in its place;
@@ -127,8 +127,6 @@ export function keepFocus(): Unsubscribe {
   function restore(): void {
     isPending = false
     if (!lastFocused || document.activeElement !== document.body) return
-    // A disabled control that still shows is busy.
-    if (isReachable(lastFocused) && lastFocused.matches(':disabled')) return
     isLost = false
     passFocusOn(lastFocused)
   }

@@ -1,4 +1,4 @@
-import { KeloLogo } from '@kelo/ui'
+import { BUSY_BUTTON, KeloLogo } from '@kelo/ui'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useAppActions } from '../../state/useApp.ts'
@@ -30,13 +30,7 @@ export function SessionRestoreError() {
       lead={<span role="alert">{t('restoreError.description')}</span>}
     >
       <div className="restore-actions">
-        <button
-          type="button"
-          className="btn primary lg"
-          // Disabled, it would lose the focus.
-          aria-disabled={busy}
-          onClick={() => busy || retry()}
-        >
+        <button type="button" className="btn primary lg" onClick={retry} {...(busy && BUSY_BUTTON)}>
           {t('restoreError.retry')}
         </button>
         <button type="button" className="btn lg" disabled={busy} onClick={continueAsGuest}>

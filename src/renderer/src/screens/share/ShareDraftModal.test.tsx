@@ -33,7 +33,10 @@ function open(changes: Partial<Meeting> = {}) {
 
 // By text, since a search by role takes seconds among a thousand rows.
 const control = (text: string) => screen.getByText<HTMLButtonElement>(text)
-const canAct = () => !control('Создать письмо').disabled && !control('Скопировать текст').disabled
+const canAct = () =>
+  ['Создать письмо', 'Скопировать текст']
+    .map(control)
+    .every(({ disabled, ariaDisabled }) => !disabled && !ariaDisabled)
 const mailClient = () => screen.getByRole('combobox', { name: 'Почта' })
 
 async function press(text: string) {
@@ -60,6 +63,7 @@ test('sends the choices of the moment, and holds the dialog until the answer', a
   await state.answer(0, { lastClient: 'app' })
 
   await press('Создать письмо')
+  await press('Скопировать текст')
   fireEvent.keyDown(screen.getByRole('dialog'), { key: 'Escape' })
   fireEvent.click(screen.getByRole('button', { name: 'Закрыть' }))
   await press('Анна')

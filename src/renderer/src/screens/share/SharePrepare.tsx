@@ -1,5 +1,5 @@
 import type { Meeting, ShareMailClient } from '@kelo/shared-types'
-import { CloseButton, classNames, Icon } from '@kelo/ui'
+import { BUSY_BUTTON, CloseButton, classNames, Icon } from '@kelo/ui'
 import { SHARE_MAX_RECIPIENTS, type ShareClient } from '@kelo/validation'
 import { useEffect, useId, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
@@ -37,15 +37,15 @@ export function SharePrepare({ meeting, onClose, onPrepared }: SharePrepareProps
   const lastShare = lastShareOf(meeting, i18n.language)
   const count = recipients.addresses.length
   const tooMany = count > SHARE_MAX_RECIPIENTS
-  const canAct = !busy && count > 0 && !tooMany && (summary.on || transcript.on)
+  const canAct = count > 0 && !tooMany && (summary.on || transcript.on)
   const shownFailure = recipients.status === 'unavailable' ? GENERIC_FAILURE : failure
   const leadsWithCopy = failure?.kind === 'openFailed'
 
-  // The pressed action lost the focus when it was disabled; a failure hands it to the way on.
+  // A failure hands the focus of the pressed action to the way on.
   const actions = useRef<HTMLDivElement>(null)
   useEffect(() => {
-    if (!failure || document.activeElement !== document.body) return
-    actions.current?.querySelector<HTMLElement>('.primary')?.focus()
+    if (!failure || !actions.current?.contains(document.activeElement)) return
+    actions.current.querySelector<HTMLElement>('.primary')?.focus()
   }, [failure])
 
   function changeClient(next: ShareMailClient) {
@@ -64,6 +64,7 @@ export function SharePrepare({ meeting, onClose, onPrepared }: SharePrepareProps
         includeTranscript: transcript.on,
         client: target,
       }),
+    ...(busy && BUSY_BUTTON),
   })
 
   return (

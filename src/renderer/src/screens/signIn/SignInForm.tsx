@@ -1,4 +1,4 @@
-import { Icon, KeloLogo } from '@kelo/ui'
+import { BUSY_BUTTON, Icon, KeloLogo } from '@kelo/ui'
 import { useTranslation } from 'react-i18next'
 import { currentLocale } from '../../i18n/i18n.ts'
 import { siteLink } from '../../lib/browser/siteLink.ts'
@@ -113,7 +113,7 @@ export function SignInForm({ form, dispatch, submit, sessionOnly, onBack }: Sign
           type="submit"
           className="btn primary lg"
           disabled={!canSubmit(form)}
-          aria-busy={busy}
+          {...(busy && BUSY_BUTTON)}
         >
           {t(busy ? TEXTS[mode].busy : `submit.${mode}`)}
         </button>

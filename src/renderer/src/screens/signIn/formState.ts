@@ -58,7 +58,7 @@ export function reduceForm(form: FormState, event: FormEvent): FormState {
 }
 
 export function canSubmit(form: FormState): boolean {
-  if (form.busy || form.email.trim() === '' || form.password === '') return false
+  if (form.email.trim() === '' || form.password === '') return false
   return form.mode === 'login' || (form.confirmPassword !== '' && form.tosConsent)
 }
 

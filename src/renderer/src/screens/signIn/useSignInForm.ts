@@ -17,7 +17,7 @@ export function useSignInForm(initialMode: Mode) {
   const [attempts] = useState(createGeneration)
 
   async function submit(): Promise<void> {
-    if (!canSubmit(form)) return
+    if (form.busy || !canSubmit(form)) return
     const fieldErrors = checkFields(form)
     if (fieldErrors) return dispatch({ type: 'faulted', fieldErrors })
 

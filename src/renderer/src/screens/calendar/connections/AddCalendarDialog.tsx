@@ -1,4 +1,4 @@
-import { CloseButton, classNames, Icon } from '@kelo/ui'
+import { BUSY_BUTTON, CloseButton, classNames, Icon } from '@kelo/ui'
 import { CALENDAR_NAME_MAX, MAX_CALENDAR_CONNECTIONS } from '@kelo/validation'
 import { type ComponentProps, useEffect, useId, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
@@ -43,7 +43,7 @@ export function AddCalendarDialog({ onClose }: { onClose: () => void }) {
   })
   const isLink = form.transport === 'ics'
 
-  // The fields were disabled during the check and lost the focus; the one to correct gets it.
+  // The field to correct gets the focus.
   const address = useRef<HTMLInputElement>(null)
   const password = useRef<HTMLInputElement>(null)
   useEffect(() => {
@@ -55,7 +55,7 @@ export function AddCalendarDialog({ onClose }: { onClose: () => void }) {
   const field = (name: FieldName): ComponentProps<typeof Field> => ({
     label: t(`connections.form.${name}`),
     value: form[name],
-    disabled: busy,
+    readOnly: busy,
     onChange: ({ target }) => edit({ [name]: target.value }),
   })
   const requiredField = (name: FieldName, hint?: string) => ({
@@ -130,7 +130,12 @@ export function AddCalendarDialog({ onClose }: { onClose: () => void }) {
         >
           {t('connections.form.help')}
         </button>
-        <button type="submit" className="btn primary" disabled={!canSubmit}>
+        <button
+          type="submit"
+          className="btn primary"
+          disabled={!canSubmit}
+          {...(busy && BUSY_BUTTON)}
+        >
           {busy && <span className="spinner" />}
           {t(busy ? 'connections.form.checking' : 'connections.form.submit')}
         </button>

@@ -1,4 +1,4 @@
-import { Icon } from '@kelo/ui'
+import { BUSY_BUTTON, Icon } from '@kelo/ui'
 import type { CalendarConnectionSummary } from '@kelo/validation'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
@@ -19,7 +19,6 @@ export function RefreshButton({ connection, onSettled }: RefreshButtonProps) {
   const [busy, setBusy] = useState(false)
 
   async function refresh() {
-    if (busy) return
     setBusy(true)
     try {
       await calendarBridge().refresh({ connectionId })
@@ -34,10 +33,9 @@ export function RefreshButton({ connection, onSettled }: RefreshButtonProps) {
     <button
       type="button"
       className="icon-btn cal-refresh"
-      aria-disabled={busy}
-      aria-busy={busy}
       {...tipLabel(busy ? t('busy') : t('aria', { name }))}
       onClick={refresh}
+      {...(busy && BUSY_BUTTON)}
     >
       <Icon name="refresh" size={14} />
     </button>

@@ -27,7 +27,8 @@ test('the dialog holds during the check, never quotes a failure, and lists its c
 
   submit()
   fireEvent.keyDown(screen.getByRole('dialog'), { key: 'Escape' })
-  expect(button(/^Проверка/).disabled).toBe(true)
+  fireEvent.click(button(/^Проверка/))
+  expect(calendar.connect).toHaveBeenCalledOnce()
   fireEvent.click(button('Как получить ссылку или пароль приложения'))
   expect(kelo.openExternal).toHaveBeenCalledWith('/blog/calendar-setup?lang=ru')
   await connects.refuse(0, 'https://example.com/secret')

@@ -24,12 +24,12 @@ export function useConnectForm(onConnected: () => void) {
   const [form, setForm] = useState(EMPTY_FORM)
   const [status, setStatus] = useState<'editing' | 'busy' | ConnectFailure>('editing')
   const busy = status === 'busy'
-  const request = busy ? null : connectRequestOf(form)
+  const request = connectRequestOf(form)
 
   const edit = (change: Partial<ConnectForm>) => setForm((typed) => ({ ...typed, ...change }))
 
   async function submit() {
-    if (!request) return
+    if (busy || !request) return
     setStatus('busy')
     const answer = await connect(request)
     const event = calendarConnectTelemetryEvent(request.transport, answer)

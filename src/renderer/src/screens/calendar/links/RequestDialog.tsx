@@ -1,4 +1,4 @@
-import { classNames, Icon } from '@kelo/ui'
+import { BUSY_BUTTON, classNames, Icon } from '@kelo/ui'
 import { type ReactNode, useId } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Modal } from '../../../components/modal/Modal.tsx'
@@ -49,8 +49,9 @@ export function RequestDialog(props: RequestDialogProps) {
         <button
           type="button"
           className="btn primary"
-          disabled={busy || !canConfirm}
+          disabled={!canConfirm}
           onClick={onConfirm}
+          {...(busy && BUSY_BUTTON)}
         >
           {busy && <span className="spinner" />}
           {confirmLabel}

@@ -1,4 +1,5 @@
 import type { Meeting } from '@kelo/shared-types'
+import { BUSY_BUTTON } from '@kelo/ui'
 import type { CalendarConnectionSummary } from '@kelo/validation'
 import { type ReactNode, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
@@ -51,9 +52,8 @@ function UnlinkFooter({ meetingId, onUnlinked }: { meetingId: string; onUnlinked
       <button
         type="button"
         className="link-btn"
-        aria-disabled={busy}
-        aria-busy={busy}
         onClick={() => send('unlinkMeeting', { meetingId })}
+        {...(busy && BUSY_BUTTON)}
       >
         {t('linked.remove')}
       </button>

@@ -1,4 +1,4 @@
-import { classNames, Icon } from '@kelo/ui'
+import { BUSY_BUTTON, classNames, Icon } from '@kelo/ui'
 import { useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { useTranslation } from 'react-i18next'
@@ -62,11 +62,12 @@ export function AudioActions({ meetingId, audio, canDelete }: AudioActionsProps)
       <button
         type="button"
         className={classNames('icon-btn', saveFailure && 'failed')}
-        disabled={!ready || saving}
+        disabled={!ready}
         {...(saving
           ? { ...tip(t('saving')), 'aria-label': t('savingAriaLabel') }
           : tipLabel(t(saveFailure ?? 'downloadTitle')))}
         onClick={save}
+        {...(saving && BUSY_BUTTON)}
       >
         {saving ? (
           <span className="spinner" />
@@ -115,7 +116,12 @@ function DeleteQuestion({ busy, onCancel, onConfirm }: DeleteQuestionProps) {
       >
         {t('common:cancel')}
       </button>
-      <button type="button" className="btn sm danger" disabled={busy} onClick={onConfirm}>
+      <button
+        type="button"
+        className="btn sm danger"
+        onClick={onConfirm}
+        {...(busy && BUSY_BUTTON)}
+      >
         {busy && <span className="spinner" />}
         {t(busy ? 'common:deleting' : 'common:delete')}
       </button>

@@ -10,7 +10,7 @@ interface TitleFieldProps {
   onClose: (reason: { restoreFocus: boolean }) => void
 }
 
-/** Stays, disabled, until the rename has settled, so that the old title never shows in between. */
+/** Stays until the rename has settled, so that the old title never shows in between. */
 export function TitleField({ meeting, onClose }: TitleFieldProps) {
   const { t } = useTranslation('meetingDetail')
   const { renameMeeting } = useAppActions()
@@ -31,7 +31,7 @@ export function TitleField({ meeting, onClose }: TitleFieldProps) {
       label={t('meetingTitleLabel')}
       initial={meeting.title}
       maxLength={MEETING_TITLE_MAX}
-      disabled={saving}
+      readOnly={saving}
       onLeave="commit"
       onCommit={rename}
       onClose={async ({ byKey }) => {

@@ -1,5 +1,5 @@
 import type { Meeting } from '@kelo/shared-types'
-import { Icon } from '@kelo/ui'
+import { BUSY_BUTTON, Icon } from '@kelo/ui'
 import { useTranslation } from 'react-i18next'
 import { tipLabel } from '../../../components/tooltip/tip.ts'
 import { isTranscribed } from '../../../lib/meetings/meetingFacts.ts'
@@ -37,9 +37,9 @@ export function GenerateCard({ meeting, generation }: GenerationProps) {
           <button
             type="button"
             className="btn primary"
-            disabled={busy || !templateId || !isTranscribed(meeting)}
-            aria-busy={busy}
+            disabled={!templateId || !isTranscribed(meeting)}
             onClick={() => templateId && generation.start(meeting, templateId)}
+            {...(busy && BUSY_BUTTON)}
           >
             {busy ? <span className="spinner" /> : <Icon name="sparkle" size={15} />}
             {t(phase.name === 'failed' ? 'retry' : 'generate')}

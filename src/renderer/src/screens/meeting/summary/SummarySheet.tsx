@@ -1,4 +1,4 @@
-import { Icon, SummaryEditor } from '@kelo/ui'
+import { BUSY_BUTTON, Icon, SummaryEditor } from '@kelo/ui'
 import { useEffect } from 'react'
 import { useTranslation } from 'react-i18next'
 import { tipLabel } from '../../../components/tooltip/tip.ts'
@@ -41,9 +41,10 @@ export function SummarySheet(props: GenerationProps & { summary: string }) {
       <button
         type="button"
         className="icon-btn"
-        disabled={generation.phase.name === 'busy' || !generation.templateId}
+        disabled={!generation.templateId}
         {...tipLabel(t('regenerateSummary'))}
         onClick={generation.askToRegenerate}
+        {...(generation.phase.name === 'busy' && BUSY_BUTTON)}
       >
         <Icon name="refresh" size={15} />
       </button>

@@ -1,4 +1,5 @@
 import type { Meeting } from '@kelo/shared-types'
+import { BUSY_BUTTON } from '@kelo/ui'
 import { useTranslation } from 'react-i18next'
 import { meetingTranscriptionJob } from '../../../state/jobs/slots.ts'
 import { useAppActions, useAppState } from '../../../state/useApp.ts'
@@ -30,8 +31,8 @@ export function UntranscribedCard({ meeting }: { meeting: Meeting }) {
         <button
           type="button"
           className="btn primary"
-          disabled={running}
           onClick={() => transcribeMeeting(meeting.id)}
+          {...(running && BUSY_BUTTON)}
         >
           {buttonText()}
         </button>

@@ -1,4 +1,4 @@
-import { Icon } from '@kelo/ui'
+import { BUSY_BUTTON, Icon } from '@kelo/ui'
 import { useTranslation } from 'react-i18next'
 import { CONTACT_TARGETS, LICENSES_TARGET } from '../../../../../shared/externalTargets.ts'
 import { useSavedSwitch } from '../../../components/setup/useSavedSwitch.ts'
@@ -57,8 +57,8 @@ function UpdatesRow() {
       <button
         type="button"
         className="btn sm"
-        disabled={state === 'checking' || state === 'downloading'}
         onClick={checkForUpdates}
+        {...((state === 'checking' || state === 'downloading') && BUSY_BUTTON)}
       >
         {t('update.action')}
       </button>

@@ -1,4 +1,4 @@
-import { classNames } from '@kelo/ui'
+import { BUSY_BUTTON, classNames } from '@kelo/ui'
 import { type MouseEvent, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { logFailure } from '../../../lib/errors/logFailure.ts'
@@ -37,7 +37,12 @@ export function DeletionRow() {
         {t(asking ? 'common:cancel' : 'account.delete.action')}
       </button>
       {asking && (
-        <button type="button" className="btn sm danger" disabled={busy} onClick={confirm}>
+        <button
+          type="button"
+          className="btn sm danger"
+          onClick={confirm}
+          {...(busy && BUSY_BUTTON)}
+        >
           {t(busy ? 'account.delete.deleting' : 'account.delete.confirm')}
         </button>
       )}

@@ -1,4 +1,4 @@
-import { classNames, Icon } from '@kelo/ui'
+import { BUSY_BUTTON, classNames, Icon } from '@kelo/ui'
 import { type MouseEvent, useEffect } from 'react'
 import { useTranslation } from 'react-i18next'
 import { LoadFailed } from '../../../components/cloud/LoadFailed.tsx'
@@ -112,8 +112,8 @@ function TemplateEditor(editing: TemplateEditing) {
           <button
             type="button"
             className="btn primary"
-            disabled={busy}
             onClick={() => editing.save(fields)}
+            {...(busy && BUSY_BUTTON)}
           >
             {t(`templates.actions.${busy ? 'saving' : saveLabel}`)}
           </button>
@@ -121,8 +121,8 @@ function TemplateEditor(editing: TemplateEditing) {
             key={saveLabel}
             type="button"
             className={classNames('btn', shown && 'destructive')}
-            disabled={busy}
             onClick={dismiss}
+            {...(busy && BUSY_BUTTON)}
           >
             {t(shown ? 'common:delete' : 'common:cancel')}
           </button>
