@@ -39,13 +39,14 @@ export function findOverlap(
 }
 
 /**
- * 2 for a yes and for an appointment of the user's own, 0 for an invitation without a yes. In
+ * 3 for a yes and for an appointment of the user's own, 0 for an invitation without a yes. In
  * between lies one that names others only, as one to a whole team or to an alias does.
  */
 function consentTo({ attendees }: CalendarOccurrence, own: ReadonlySet<string>): number {
   const answer = ownAnswer(attendees, own)
-  if (answer === 'not invited') return attendees.length === 0 ? 2 : 1
-  return answer === 'accepted' || answer === 'tentative' ? 2 : 0
+  if (answer === 'not invited') return attendees.length === 0 ? 3 : 2
+  if (answer === 'perhaps invited') return 1
+  return answer === 'accepted' || answer === 'tentative' ? 3 : 0
 }
 
 function takesUserTime({ isAllDay, showAs, status }: CalendarOccurrence): boolean {

@@ -80,6 +80,27 @@ test.each([
   expect(people.filter((person) => person.suggested).map(({ email }) => email)).toEqual(suggested)
 })
 
+test("an unanswered invitation to an address that may be the user's suggests nobody", async () => {
+  const invitation = (responseStatus: 'accepted' | 'needsAction') => ({
+    linkedEventAttendees: () => [
+      { email: 'alias@example.com', responseStatus },
+      { email: 'anna@lookalike.example', responseStatus: 'accepted' as const },
+    ],
+  })
+  const url = 'https://calendar.example.com/ical/alias%40example.com/private/basic.ics'
+  const feed = { list: () => [{ connectionId: 'c', transport: 'ics' as const, url }] }
+  const suggested = async (deps: Partial<ShareDeps>) =>
+    (await setUp({}, deps).share.attendees('m1'))
+      .filter((person) => person.suggested)
+      .map(({ email }) => email)
+
+  expect(await suggested({ events: invitation('needsAction') })).toEqual([])
+  expect(await suggested({ events: invitation('accepted') })).toHaveLength(2)
+  expect(await suggested({ events: invitation('accepted'), connections: feed })).toEqual([
+    'anna@lookalike.example',
+  ])
+})
+
 test('a share is recorded, and its letter and file stay at hand', async () => {
   const { share, prepare, user, downloads, markShared, events } = setUp()
   const file = path.join(downloads, FILE_NAME)
