@@ -19,45 +19,51 @@ const HARD_MONTH = `(?:[аеу]|ом|овск${HARD_ADJECTIVE})?`
 const SOFT_MONTH = `(?:[ьаяеийю]|[её]м|ь?ск${HARD_ADJECTIVE})?`
 const DAY_ADJECTIVE = `(?:шн${SOFT_ADJECTIVE})?`
 
-/** From Sunday on, as JavaScript counts them, and in the form that follows «в» or "on". */
-const WEEKDAYS = [
-  'воскресенье|sunday',
-  'понедельник|monday',
-  'вторник|tuesday',
-  'среду|wednesday',
-  'четверг|thursday',
-  'пятницу|friday',
-  'субботу|saturday',
-]
+/** From Sunday on, as JavaScript counts them, and in the form that follows «в». */
+const WEEKDAYS = ['воскресенье', 'понедельник', 'вторник', 'среду', 'четверг', 'пятницу', 'субботу']
+const ENGLISH_WEEKDAYS = 'sunday|monday|tuesday|wednesday|thursday|friday|saturday'
 
+const ENGLISH_MONTH = '(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)'
 /** «в четверг, 5 марта» is about the 5th. */
-const BEFORE_DATE = ',? (?:\\d|jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)'
+const BEFORE_DATE = `,? (?:\\d|${ENGLISH_MONTH})`
+/** "by Friday" and "next Friday" lie ahead, and "since Friday" names more than that day. */
+const OTHER_DAYS = '(?:next|this|every|by|until|till|since|from|to|through|before|after|for)'
 
 /** When a question holds several of these, the first in this order sets the range. */
 const RELATIVE_DATE_PATTERNS: readonly [RegExp, (today: Date, words: string) => DateRange][] = [
   [wholeWord(rolling('week')), (today) => dayRange(today, -7, 0)],
   [wholeWord(rolling('month')), (today) => dayRange(today, -30, 0)],
-  [wholeWord('на прошлой неделе|last week'), (today) => weekOf(addDays(today, -7))],
   [
-    wholeWord('в прошлом месяце|last month'),
+    wholeWord('(?:на )?прошл(?:ой недел[еи]|ую неделю)|last week'),
+    (today) => weekOf(addDays(today, -7)),
+  ],
+  [
+    wholeWord('(?:в )?прошл(?:ом месяце|ого месяца|ый месяц)|last month'),
     (today) => monthRange(today.getFullYear(), today.getMonth() - 1),
   ],
-  [wholeWord('на этой неделе|this week'), weekOf],
+  [wholeWord('(?:на )?этой недел[еи]|this week'), weekOf],
   [
-    wholeWord('в этом месяце|this month'),
+    wholeWord('(?:в )?эт(?:ом месяце|ого месяца)|this month'),
     (today) => monthRange(today.getFullYear(), today.getMonth()),
   ],
-  [wholeWord('за неделю'), (today) => dayRange(today, -7, 0)],
-  [wholeWord('за месяц(?:[аеуы]|ем)?'), (today) => dayRange(today, -30, 0)],
+  [wholeWord('за (?:последнюю )?неделю'), (today) => dayRange(today, -7, 0)],
+  [wholeWord('за (?:последний )?месяц(?:[аеуы]|ем)?'), (today) => dayRange(today, -30, 0)],
   [wholeWord(`сегодня${DAY_ADJECTIVE}|today`), (today) => dayRange(today, 0, 0)],
   [
     wholeWord(`позавчера${DAY_ADJECTIVE}|(?:the )?day before yesterday`),
     (today) => dayRange(today, -2, -2),
   ],
   [wholeWord(`вчера${DAY_ADJECTIVE}|yesterday`), (today) => dayRange(today, -1, -1)],
+  [wholeWord('(?:\\d{1,2}|два|три|two|three) (?:дн(?:я|ей) назад|days ago)'), daysAgo],
+  [/(?<![\d.,])(?:\d{1,2}\.\d{1,2}\.20\d\d|\d\d\.(?:0[1-9]|1[0-2]))(?![.,]?\d)/g, dayInNumbers],
+  [/(?<!\d)20\d\d-(?:0[1-9]|1[0-2])-\d\d(?!\d)/g, (_, words) => ({ from: words, to: words })],
+  [
+    wholeWord(`\\d{1,2}(?:-?го)? числа|on the \\d{1,2}(?:st|nd|rd|th)(?! (?:of|${ENGLISH_MONTH}))`),
+    latestDayOfMonth,
+  ],
   [
     wholeWord(
-      `(?:во?|on|last) (?:прошл(?:ый|ую|ое) |эт(?:от|у|о) |last )?(?:${WEEKDAYS.join('|')})(?!${BEFORE_DATE})`,
+      `(?:во? (?:прошл(?:ый|ую|ое) |эт(?:от|у|о) )?(?:${WEEKDAYS.join('|')})|(?<!${OTHER_DAYS} )(?:(?:on|last) )*(?:${ENGLISH_WEEKDAYS}))(?!${BEFORE_DATE})`,
     ),
     latestNamed,
   ],
@@ -70,37 +76,43 @@ const MAY = [
   '(?-i:May)(?! (?:I|we|you|he|she|it|they|the|this|that|not|be)\\b)',
 ].join('|')
 
+/** "Jan" alone is a person. */
+const shortMonth = (name: string) => `${name}(?=\\.? \\d)|(?<=\\d(?:st|nd|rd|th)? )${name}`
+
 const MONTH_NAMES = [
-  `январ${SOFT_MONTH}|january`,
-  `феврал${SOFT_MONTH}|february`,
-  `март${HARD_MONTH}|march`,
-  `апрел${SOFT_MONTH}|april`,
+  `январ${SOFT_MONTH}|january|${shortMonth('jan')}`,
+  `феврал${SOFT_MONTH}|february|${shortMonth('feb')}`,
+  `март${HARD_MONTH}|march|${shortMonth('mar')}`,
+  `апрел${SOFT_MONTH}|april|${shortMonth('apr')}`,
   `ма(?:[йяеюа]|ем|йск${HARD_ADJECTIVE})|${MAY}`,
-  `июн${SOFT_MONTH}|june`,
-  `июл${SOFT_MONTH}|july`,
-  `август${HARD_MONTH}|august`,
-  `сентябр${SOFT_MONTH}|september`,
-  `октябр${SOFT_MONTH}|october`,
-  `ноябр${SOFT_MONTH}|november`,
-  `декабр${SOFT_MONTH}|december`,
+  `июн${SOFT_MONTH}|june|${shortMonth('jun')}`,
+  `июл${SOFT_MONTH}|july|${shortMonth('jul')}`,
+  `август${HARD_MONTH}|august|${shortMonth('aug')}`,
+  `сентябр${SOFT_MONTH}|september|${shortMonth('sept?')}`,
+  `октябр${SOFT_MONTH}|october|${shortMonth('oct')}`,
+  `ноябр${SOFT_MONTH}|november|${shortMonth('nov')}`,
+  `декабр${SOFT_MONTH}|december|${shortMonth('dec')}`,
 ]
 
 /** One capture group for each month, in calendar order. */
 const ANY_MONTH = wholeWord(MONTH_NAMES.map((forms) => `(${forms})`).join('|'))
 const ANY_YEAR = /\b20\d\d\b/g
+const LAST_YEAR = wholeWord('прошл(?:ом году|ого года)|last year')
 const DAY = '((?:0?[1-9]|[12]\\d|3[01])(?:-?го|st|nd|rd|th)?)'
 /** A span such as «с 3 по 5 марта» or "since 3 March" names more than that day. */
-const SPAN = '(?:со?|к|по|до|после|и|from|since|by|to|until|before|after|and) |[\\p{L}\\p{N}.,–—-]'
+const SPAN =
+  '(?<!\\p{L})(?:со?|к|по|до|после|и|from|since|by|to|until|before|after|and) |[\\p{L}\\p{N}.,–—-]'
 const DAY_BEFORE_MONTH = new RegExp(`(?<!${SPAN})${DAY}(?: of)? $`, 'iu')
-const DAY_AFTER_MONTH = new RegExp(`^ (?:the )?${DAY}(?![\\p{L}\\p{N}–—-])`, 'iu')
+const DAY_AFTER_MONTH = new RegExp(`^\\.? (?:the )?${DAY}(?![\\p{L}\\p{N}–—-])`, 'iu')
 /** How many characters after a month name may hold its year. */
 const YEAR_WINDOW = 15
 
 /** A relative phrase wins over a month name, and a month name over a bare year. */
-export function extractDateRange(question: string, today: Date): DateMentions {
+export function extractDateRange(text: string, today: Date): DateMentions {
+  const question = text.replace(LAST_YEAR, String(today.getFullYear() - 1))
   const relative = RELATIVE_DATE_PATTERNS.filter(([pattern]) => question.search(pattern) >= 0)
   const [month] = question.matchAll(ANY_MONTH)
-  const found = [...relative.map(([pattern]) => pattern), ...(month ? [ANY_MONTH] : [])]
+  const found = [LAST_YEAR, ...relative.map(([pattern]) => pattern), ...(month ? [ANY_MONTH] : [])]
 
   const [first] = relative
   if (first) {
@@ -126,7 +138,7 @@ export function extractDateRange(question: string, today: Date): DateMentions {
 
   const year = question.match(ANY_YEAR)?.[0]
   return year
-    ? { range: { from: `${year}-01-01`, to: `${year}-12-31` }, found: [ANY_YEAR] }
+    ? { range: { from: `${year}-01-01`, to: `${year}-12-31` }, found: [...found, ANY_YEAR] }
     : { found }
 }
 
@@ -154,9 +166,27 @@ function dayRange(day: Date, fromOffset: number, toOffset: number): DateRange {
   }
 }
 
+function daysAgo(today: Date, words: string): DateRange {
+  const count = Number.parseInt(words, 10) || (/^(?:два|two)/i.test(words) ? 2 : 3)
+  return dayRange(today, -count, -count)
+}
+
+/** «05.12.2025», or «05.12» of this year. */
+function dayInNumbers(today: Date, words: string): DateRange {
+  const [day = 1, month = 1, year = today.getFullYear()] = words.split('.').map(Number)
+  return dayRange(new Date(year, month - 1, day), 0, 0)
+}
+
+function latestDayOfMonth(today: Date, words: string): DateRange {
+  const day = Number(/\d+/.exec(words))
+  const monthsAgo = day > today.getDate() ? 1 : 0
+  return dayRange(new Date(today.getFullYear(), today.getMonth() - monthsAgo, day), 0, 0)
+}
+
 /** The latest day before today that the last of the words names. */
 function latestNamed(today: Date, words: string): DateRange {
-  const weekday = WEEKDAYS.findIndex((names) => new RegExp(`(?:${names})$`, 'i').test(words))
+  const [name = ''] = /\p{L}+$/u.exec(words.toLowerCase()) ?? []
+  const weekday = Math.max(WEEKDAYS.indexOf(name), ENGLISH_WEEKDAYS.split('|').indexOf(name))
   const daysAgo = ((today.getDay() - weekday + 6) % 7) + 1
   return dayRange(today, -daysAgo, -daysAgo)
 }
