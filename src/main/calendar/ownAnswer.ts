@@ -14,7 +14,7 @@ export function ownAddresses(
   return new Set([accountEmail ?? '', ...logins].map(comparableAddress))
 }
 
-/** The private link to a Google calendar names whose it is. */
+/** Some private links to a calendar name whose it is. */
 function addressIn(feedUrl: string): string {
   return /[^/]+@[^/]+/.exec(feedUrl.replaceAll('%40', '@'))?.[0] ?? ''
 }

@@ -130,6 +130,8 @@ export function extractDateRange(text: string, today: Date): DateMentions {
       month.slice(1).findIndex(Boolean),
       day ? Number.parseInt(day, 10) : 1,
     )
+    // In January, «28 декабря» is last year's.
+    if (day && !year && start > today) start.setFullYear(start.getFullYear() - 1)
     return {
       range: day ? dayRange(start, 0, 0) : monthRange(start.getFullYear(), start.getMonth()),
       found: [...found, ...numbers.map((number) => new RegExp(`(?<!\\d)${number}(?!\\d)`, 'g'))],
