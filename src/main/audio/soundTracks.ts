@@ -53,13 +53,16 @@ const RESAMPLE = `aresample=${SAMPLE_RATE}:lfe_mix_level=1`
  */
 const IN_FILE_TIME = ':async=1:min_hard_comp=0.3:first_pts=0'
 
+/** Sounds that lie a part of a half turn apart cannot cancel each other out. */
+const turned = (part: number) => `aphaseshift=${part}:order=4`
+
 /**
- * With one channel a quarter turn behind, the two cannot cancel each other out, and at these weights
- * a voice in both is as loud as in each. The filters take half as long in large pieces.
+ * At these weights, a voice in both channels is as loud as in each. The filters take half as long in
+ * large pieces.
  */
-const toMono = (id: string) =>
+const toMono = (id: string, turn: number) =>
   `:ochl=stereo,asetnsamples=4096:p=0,channelsplit[${id}l][${id}r];` +
-  `[${id}l]aphaseshift=0:order=4[${id}x];[${id}r]aphaseshift=0.5:order=4[${id}y];` +
+  `[${id}l]${turned(turn)}[${id}x];[${id}r]${turned(turn + 0.5)}[${id}y];` +
   `[${id}x][${id}y]amix=weights=0.7 0.7:normalize=0`
 
 /** FFmpeg cannot mix a field recorder's ten microphones unless it is told how. */
@@ -78,9 +81,14 @@ export function hasRestarted(report: string, tracks: readonly SoundTrack[]): boo
 /** A filter that adds up the tracks. Each is read from an input of its own. */
 export function mixOfTracks(tracks: readonly SoundTrack[], inFileTime: boolean): string {
   const resample = `${RESAMPLE}${inFileTime ? IN_FILE_TIME : ''}`
+  const isAlone = tracks.length === 1
   const chains = tracks.map(({ index, isMono, unnamed }, input) => {
     const sum = unnamed > 2 ? sumOf(unnamed) : ''
-    return `[${input}:${index}]${sum}${resample}${isMono || sum ? '' : toMono(`t${input}`)}[t${input}];`
+    const turn = input / tracks.length / 2
+    // As far as a stereo track whose channels are the same.
+    const beside = isAlone ? '' : `,${turned(turn + 0.25)}`
+    const mono = isMono || sum ? beside : toMono(`t${input}`, turn)
+    return `[${input}:${index}]${sum}${resample}${mono}[t${input}];`
   })
   return chains.join('') + mixOf(tracks.map((_, input) => `t${input}`))
 }

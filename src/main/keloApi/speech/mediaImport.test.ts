@@ -46,11 +46,13 @@ test('all tracks of a file are heard, whatever their phase, at the times of the 
   const words = speechWav([{ at: 0, voice: 0, text: 'привет коллеги' }])
   const tracks = [
     'color=size=16x16:duration=1[picture]',
-    '[0]asplit[a][b]',
+    '[0]asplit=4[a][b][c][d]',
     '[a]asetpts=PTS+20/TB[late]',
     '[b]asetpts=PTS+70/TB,pan=stereo|c0=c0|c1=-1*c0[inverted]',
+    '[c]asetpts=PTS+80/TB[one]',
+    '[d]asetpts=PTS+80/TB,pan=mono|c0=-1*c0[other]',
   ]
-  const maps = ['-map', '[picture]', '-map', '[late]', '-map', '[inverted]']
+  const maps = ['picture', 'late', 'inverted', 'one', 'other'].flatMap((at) => ['-map', `[${at}]`])
   const path = writeMedia(scratch('screen.mkv'), words, [
     '-filter_complex',
     tracks.join(';'),
@@ -59,7 +61,9 @@ test('all tracks of a file are heard, whatever their phase, at the times of the 
 
   const { segments, durationMin } = await api.importMedia(anImport({ path }))
 
-  expect(segments).toMatchObject([{ tc: '00:20', text: 'привет коллеги привет коллеги' }])
+  expect(segments).toMatchObject([
+    { tc: '00:20', text: 'привет коллеги привет коллеги привет коллеги' },
+  ])
   expect(durationMin).toBe(1)
 })
 
