@@ -29,6 +29,7 @@ const RESERVED_PLACES = 3
 /**
  * Recency and hints lift the meetings that a leg has found. The best of those that fit the hints
  * have their place even so: «что решили вчера» is about yesterday, whatever was decided elsewhere.
+ * Without any, the best titles have it: «что решили на планёрке» is about the meetings of that name.
  * When no leg found any meeting, the hints supply all the candidates.
  */
 export function scoreMeetings({ legs, hinted, newestFirst, isTranscribed, nowMs }: Signals): {
@@ -57,7 +58,8 @@ export function scoreMeetings({ legs, hinted, newestFirst, isTranscribed, nowMs 
 
   const scoreOf = (id: string) => scores.get(id) ?? 0
   const byScore = fitting.toSorted((a, b) => scoreOf(b) - scoreOf(a))
-  const reserved = new Set(byScore.slice(0, RESERVED_PLACES))
+  const preferred = byScore.length > 0 ? byScore : legs.title
+  const reserved = new Set(preferred.slice(0, RESERVED_PLACES))
   if (found.size === 0) return { scores, reserved }
   const sent = [...scores].filter(([id]) => found.has(id) || reserved.has(id))
   return { scores: new Map(sent), reserved }

@@ -151,6 +151,21 @@ test('the meetings of a named day are sent, whatever matches elsewhere', async (
   expect(hits.flatMap((hit) => hit.fragments)).toHaveLength(20)
 })
 
+test('the newest meetings of a title that the question names are sent, whatever matches elsewhere', async () => {
+  const series = Array.from({ length: 5 }, (_, n) =>
+    saying(`planning${n}`, ['привет'], { date: `2026-03-0${n + 1}`, title: 'Планёрка' }),
+  )
+  const busy = Array.from({ length: 12 }, (_, n) =>
+    saying(`busy${n}`, Array(3).fill('решили'), { title: 'Созвон' }),
+  )
+  const ids = idsOf(await agentOver([...series, ...busy])('Что решили на планерках?'))
+  expect(ids.filter((id) => id.startsWith('planning'))).toEqual([
+    'planning4',
+    'planning3',
+    'planning2',
+  ])
+})
+
 test('a question about a day is about that day, also if its words are tags or names elsewhere', async () => {
   const small = ['привет', 'раз', 'два', 'Анна решила', 'бюджет решили урезать']
   const ask = agentOver([

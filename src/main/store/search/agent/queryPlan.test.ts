@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { stemFirstName } from '../text/tokenize.ts'
 import { buildQueryPlan, type QueryPlanContext } from './queryPlan.ts'
 
 const WEDNESDAY = new Date(2026, 3, 15, 23, 30)
@@ -97,6 +98,14 @@ test.each([
   ['что и как', [], []],
 ])('splits "%s" into phrases and terms', (question, phrases, terms) => {
   expect(plan(question)).toEqual({ phrases, terms, filters: {} })
+})
+
+test.each([
+  ['анна орлова', 'Что решили с Анной?'],
+  ['сергей', 'планы с Сергеем'],
+])('knows %s in "%s"', (name, question) => {
+  const knownParticipants = [{ id: name, nameLc: name, nameStem: stemFirstName(name) }]
+  expect(plan(question, { knownParticipants }).filters.participants).toEqual([name])
 })
 
 test('takes tags first, then participants, out of the terms', () => {

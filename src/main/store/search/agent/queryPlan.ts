@@ -71,8 +71,16 @@ function tagFinder(knownTags: ReadonlySet<string>) {
 
 function findParticipant(token: string, known: readonly KnownParticipant[]): string | undefined {
   const stem = stemToken(token)
+  const trunk = withoutCase(token)
   return known.find(
     ({ nameLc, nameStem }) =>
-      nameLc.split(/\s+/).includes(token) || nameStem.split(/\s+/).includes(stem),
+      nameLc.split(/\s+/).includes(token) ||
+      nameStem.split(/\s+/).includes(stem) ||
+      withoutCase(nameLc.split(/\s+/, 1)[0] ?? '') === trunk,
   )?.id
+}
+
+/** The stems of «Анна» and «Анной», or of «Сергей» and «Сергеем», differ. */
+function withoutCase(firstName: string): string {
+  return firstName.replace(/(?<=..)(?:о[йм]|[её]м|[аеийуыьюя])$/, '')
 }
