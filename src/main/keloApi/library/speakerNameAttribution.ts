@@ -16,6 +16,8 @@ const MAX_SUFFIX = 3
 const LETTERS = /\p{L}+/gu
 const SENTENCE_END = /[.!?…]$/
 const ADDRESS_PUNCT_AFTER = /^\s*[,?!]/
+/** «Это Пётр, добрый день» tells who speaks, and calls nobody. */
+const THIS_IS = /(?<!\p{L})это$/iu
 
 const LATIN = /^[a-z]/
 const ENGLISH_INTRODUCTION = /(?<!\p{L})(?:i['’]?m|i am|my name(?: is|['’]s))\s+$/iu
@@ -75,6 +77,7 @@ function matches(word: string, { word: name, stem }: NameForm): boolean {
 
 function isCalledOut(text: string, start: number, end: number): boolean {
   const before = text.slice(0, start).trimEnd()
+  if (THIS_IS.test(before)) return false
   return before === '' || SENTENCE_END.test(before) || ADDRESS_PUNCT_AFTER.test(text.slice(end))
 }
 
