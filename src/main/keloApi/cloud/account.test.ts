@@ -57,6 +57,7 @@ test.each(['here', 'on another device'])(
     const { api, anna, backend } = await cloudFacade()
     await api.login(anna)
     await api.setCloudConsent()
+    await api.createAgentConversation({ firstQuestion: 'Зарплата', projectId: null })
     const [{ token } = {}] = backend.requests('POST /consent')
     const headers = { authorization: `Bearer ${token}` }
     await fetch(`${backend.url}/auth/account`, { method: 'DELETE', headers })
@@ -64,6 +65,7 @@ test.each(['here', 'on another device'])(
     if (where === 'here') await api.register({ ...anna, tosConsent: true })
     else await api.login(backend.addAccount({ email: anna.email }))
     expect(await api.getSettings()).toMatchObject({ cloudConsentAt: null })
+    if (where === 'here') expect(await api.listAgentConversations()).toEqual([])
   },
 )
 

@@ -77,8 +77,8 @@ export function accountMembers(deps: AccountDeps) {
     },
     async register({ email, password, tosConsent }) {
       const me = await backend.register(email, password, tosConsent, deviceHash())
-      // A consent on record is that of an earlier account, which was deleted on another device.
-      dropConsent(me?.email ?? email)
+      // What is on record is that of an earlier account, which was deleted on another device.
+      forget(me?.email ?? email)
       return acceptMe(me)
     },
     cancelSignIn: async () => backend.cancelSignIn(),
