@@ -6,9 +6,9 @@ import { agentPanel } from '../agent/panel.ts'
 import { calendarScreen, lastWeek } from '../calendar/screen.ts'
 import { accountButton, settingsDialog } from '../settings/dialog.ts'
 import { button, mainScreen } from '../support/controls.ts'
-import { importDialog, importFile } from '../support/imports.ts'
+import { floatingCard, importDialog, importFile } from '../support/imports.ts'
 import type { RunningKelo } from '../support/kelo.ts'
-import { openMeeting, seedMeeting } from '../support/meetings.ts'
+import { openMeeting, seedDocument, seedMeeting, storedMeeting } from '../support/meetings.ts'
 import {
   notesEditor,
   prepareCapture,
@@ -57,6 +57,41 @@ test('the dialog on top is the one that takes the keys, and the search opens on 
     ),
   )
   await expect(page.getByRole('textbox', { name: 'Искать по записям' })).toBeFocused()
+})
+
+test('the second half of a double click does nothing to what the first has brought under the pointer', async ({
+  kelo,
+  page,
+}) => {
+  const app = await kelo.launch()
+  const meeting = await seedMeeting(kelo, app, { upTo: 'text' })
+  for (const title of 'АБВГДЕ') await seedDocument(kelo, app, { title, text: 'Текст' })
+  await page.reload()
+  const dialog = page.getByRole('dialog')
+
+  await button(page, 'Импортировать файл').dblclick()
+  await expect(dialog).toBeVisible()
+  await page.keyboard.press('Escape')
+  const card = page.locator('.meeting-card').first()
+  await card.hover()
+  await button(card, 'удалить запись').dblclick()
+  // Behind this button lies one of the cards.
+  await button(dialog, 'Отмена').dblclick()
+  await expect(dialog).toBeHidden()
+  await expect(mainScreen(page, 'library')).toBeVisible()
+
+  await openMeeting(page, app, meeting)
+  await page.getByRole('tab', { name: 'Аудио' }).click()
+  await button(page, 'удалить аудио').dblclick()
+  await expect(page.locator('.audio-question')).toBeVisible()
+  expect(await storedMeeting(app, meeting)).toMatchObject({ hasAudio: true })
+
+  await app.host.holdWorker('asrWorker')
+  for (const name of ['first', 'second', 'third'])
+    await importFile(page, app, writeSampleRecording(kelo.scratch(`${name}.wav`)))
+  await button(floatingCard(page), 'Отменить импорт').dblclick()
+  await expect(floatingCard(page)).toContainText('second')
+  await expect(floatingCard(page)).toContainText('+1')
 })
 
 test('in a narrow window nothing covers what the user opens', async ({ kelo, page }) => {

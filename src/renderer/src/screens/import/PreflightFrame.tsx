@@ -1,6 +1,6 @@
 import { Icon, type IconName } from '@kelo/ui'
 import { MEETING_TITLE_MAX } from '@kelo/validation'
-import { type MouseEvent, type ReactNode, useId } from 'react'
+import { type ReactNode, useId } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Modal } from '../../components/modal/Modal.tsx'
 import { tipIfClipped } from '../../components/tooltip/tip.ts'
@@ -26,11 +26,6 @@ export function PreflightFrame(props: PreflightFrameProps) {
   const { file, icon, wording, title, onTitle, onConfirm, onCancel, children } = props
   const { t } = useTranslation(['importAndModels', 'common'])
   const headingId = useId()
-
-  // The next file's dialog takes this one's place, and a double click is meant for one of them.
-  const once = (answer: () => void) => (click: MouseEvent) => {
-    if (click.detail < 2) answer()
-  }
 
   return (
     <Modal className="dialog-form preflight" labelledBy={headingId} onClose={onCancel}>
@@ -67,10 +62,10 @@ export function PreflightFrame(props: PreflightFrameProps) {
         </p>
       )}
       <div className="dialog-actions">
-        <button type="button" className="btn" onClick={once(onCancel)}>
+        <button type="button" className="btn" onClick={onCancel}>
           {t('common:cancel')}
         </button>
-        <button type="button" className="btn primary" onClick={once(onConfirm)}>
+        <button type="button" className="btn primary" onClick={onConfirm}>
           {t(file.retry ? 'eventLink.importWithoutLink' : `${wording}.confirm`)}
         </button>
       </div>

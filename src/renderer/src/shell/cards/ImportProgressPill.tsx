@@ -56,6 +56,8 @@ function JobCard({ job }: { job: ImportJob }) {
 
   function cross(event: MouseEvent) {
     event.stopPropagation()
+    // The next job's card takes this one's place, and a double click is meant for one of them.
+    if (event.detail > 1) return
     if (failed) dismissImportJob()
     else if (holdsOnlyCopy(job)) setAskedAbout(job)
     else cancelImportJob()

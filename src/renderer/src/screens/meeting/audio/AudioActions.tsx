@@ -1,5 +1,5 @@
 import { BUSY_BUTTON, classNames, Icon } from '@kelo/ui'
-import { useRef, useState } from 'react'
+import { type MouseEvent, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { useTranslation } from 'react-i18next'
 import { tip, tipLabel } from '../../../components/tooltip/tip.ts'
@@ -35,7 +35,9 @@ export function AudioActions({ meetingId, audio, canDelete }: AudioActionsProps)
     setSaving(false)
   }
 
-  async function remove() {
+  async function remove(event: MouseEvent) {
+    // This button appears under the pointer, and a double click on the first one is no answer.
+    if (event.detail > 1) return
     setDeletion('running')
     try {
       if (await deleteMeetingAudio(meetingId)) {
@@ -95,7 +97,7 @@ export function AudioActions({ meetingId, audio, canDelete }: AudioActionsProps)
 interface DeleteQuestionProps {
   busy: boolean
   onCancel: () => void
-  onConfirm: () => void
+  onConfirm: (event: MouseEvent) => void
 }
 
 const focusOnMount = (button: HTMLButtonElement | null) => button?.focus()

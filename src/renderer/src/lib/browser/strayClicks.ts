@@ -1,0 +1,31 @@
+import type { Unsubscribe } from '../../../../shared/listeners.ts'
+
+const LAYERS =
+  'main, .overlay, [role="dialog"], [role="alertdialog"], [role="menu"], [role="listbox"]'
+
+/**
+ * A double click is meant for what its first click hits. The rest of it is dropped where that click
+ * has opened a dialog or another screen under the pointer, or closed what lay there.
+ */
+export function dropStrayClicks(): Unsubscribe {
+  let layer: Element | null = null
+  let isStray = false
+
+  function check(event: MouseEvent): void {
+    if (event.type === 'mousedown') {
+      const hit = event.target instanceof Element ? event.target.closest(LAYERS) : null
+      if (event.detail < 2) layer = hit
+      isStray = hit !== layer
+    }
+    // A key clicks too, and is counted as none.
+    if (!isStray || (event.type === 'click' && event.detail < 2)) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+  }
+
+  const types = ['mousedown', 'pointerup', 'click'] as const
+  for (const type of types) window.addEventListener(type, check, true)
+  return () => {
+    for (const type of types) window.removeEventListener(type, check, true)
+  }
+}
