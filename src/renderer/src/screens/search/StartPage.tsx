@@ -6,7 +6,7 @@ import { forgetQueries, readRecentQueries } from './recentQueries.ts'
 
 const HINTS = [
   ['message', 'hintTitles'],
-  ['folder', 'hintTags'],
+  ['tag', 'hintTags'],
   ['mic', 'hintTranscripts'],
 ] as const
 

@@ -8,7 +8,7 @@ import { useAppState } from '../../../state/useApp.ts'
 import { calendarColors } from '../calSlot.ts'
 import { useCalendarConnections } from '../data/useCalendarConnections.ts'
 import { useCalendarList } from '../data/useCalendarList.ts'
-import { eventTitle, formatLongDay } from '../formats.ts'
+import { eventTitle } from '../formats.ts'
 import { type EventRef, eventKey, isSameEvent, linkOf, refOf } from '../week/eventRef.ts'
 import { formatTimeRange, itemStartMs, sortByProximity } from './meetingCalendarLink.ts'
 import { PickerList, PickerOption } from './PickerList.tsx'
@@ -50,7 +50,12 @@ export function EventPickerModal({ meeting, dayIso, onConfirm, ...dialog }: Even
     [dayIso],
   )
   const events = useCalendarList('listEventsForDay', readDay)
-  const dayLabel = formatLongDay(new Date(dayIso), formatLocale(i18n.language), 'UTC')
+  // Without its weekday, whose form after «за» is not the one that formatting gives.
+  const dayLabel = new Date(dayIso).toLocaleDateString(formatLocale(i18n.language), {
+    day: 'numeric',
+    month: 'long',
+    timeZone: 'UTC',
+  })
 
   function option(event: CalendarOccurrence) {
     const isCurrent = isSameEvent(event, current)
