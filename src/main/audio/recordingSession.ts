@@ -82,7 +82,8 @@ export class RecordingSession {
     })
 
     const write = async () => {
-      stopped.accept(wavPath, record)
+      // Its project may have been renamed since.
+      stopped.accept(wavPath, stopped.recordOf(wavPath) ?? record)
       for (const track of tracks) {
         if (!track.bytes) continue
         await fs.promises.writeFile(track.file, track.bytes, { mode: PRIVATE_FILE_MODE })
@@ -98,12 +99,12 @@ export class RecordingSession {
 
     try {
       await write()
+      return await this.#mix(wavPath, record, tracks)
     } catch (error) {
       const failure = await this.#deps.rescue(wavPath, record, tracks, error)
       if (errorMessage(failure).endsWith(RECORDING_HELD_MARK)) writeLater()
       throw failure
     }
-    return this.#mix(wavPath, record, tracks)
   }
 
   /** Finishes what a crash has cut off, and says whether it had come before the last byte. */
@@ -112,7 +113,11 @@ export class RecordingSession {
     const files = SOURCES.map((source) => trackFile(wavPath, source))
     const writtenBytes = files.reduce((sum, file) => sum + sizeOf(file), 0)
     const tracks = files.filter((file) => sizeOf(file) > 0).map((file) => ({ file }))
-    await this.#mix(wavPath, record, tracks)
+    try {
+      await this.#mix(wavPath, record, tracks)
+    } catch (error) {
+      throw await this.#deps.rescue(wavPath, record, tracks, error)
+    }
     return { isPart: writtenBytes < (record.trackBytes ?? 0) }
   }
 
@@ -121,18 +126,14 @@ export class RecordingSession {
     // Under its own name the WAV is always whole. FFmpeg can outlive a crash of Kelo, and would
     // go on writing into a file that the next start shares with it.
     const partial = wavPath.replace(/wav$/, `partial-${process.pid}.wav`)
-    try {
-      if (files.length === 0) throw new Error('No audio captured')
-      const sources = SOURCES.map((source) => ({
-        file: trackFile(wavPath, source),
-        startSec: record.startsSec?.[source] ?? 0,
-      }))
-      const recorded = sources.filter(({ file }) => files.includes(file))
-      await convertTracks(requireFfmpeg(this.#deps.ffmpegPath), recorded, partial)
-      await renameWithRetry(partial, wavPath)
-    } catch (error) {
-      throw await this.#deps.rescue(wavPath, record, tracks, error)
-    }
+    if (files.length === 0) throw new Error('No audio captured')
+    const sources = SOURCES.map((source) => ({
+      file: trackFile(wavPath, source),
+      startSec: record.startsSec?.[source] ?? 0,
+    }))
+    const recorded = sources.filter(({ file }) => files.includes(file))
+    await convertTracks(requireFfmpeg(this.#deps.ffmpegPath), recorded, partial)
+    await renameWithRetry(partial, wavPath)
     await Promise.all(files.map(discard))
     this.#lastWav = wavPath
     return { path: wavPath, sampleRate: SAMPLE_RATE }

@@ -41,9 +41,12 @@ async function attempt(step: Promise<void>): Promise<boolean> {
   }
 }
 
-/** Takes a stop that cannot become a meeting to the unsaved recordings, with all that is known. */
+/**
+ * Takes a stop that cannot become a meeting to the unsaved recordings, with all that is known. On a
+ * full disk it stays as it is, and the caller is to try again.
+ */
 export function createRescue({ stopped, unsavedRecordings }: RescueDeps) {
-  async function keepAudio({ file, bytes }: RescuedFile): Promise<void> {
+  async function keep({ file, bytes }: RescuedFile): Promise<void> {
     if (!bytes) return unsavedRecordings.move(file)
     await unsavedRecordings.write(path.basename(file), bytes)
   }
@@ -56,26 +59,22 @@ export function createRescue({ stopped, unsavedRecordings }: RescueDeps) {
     }
 
     const marked = (mark: string) => new Error(errorMessage(cause) + mark, { cause })
-    const kept: boolean[] = []
-    // What exists in memory only comes first, and has the other track wait with it.
-    for (const file of audio.toSorted((a, b) => Number(!a.bytes) - Number(!b.bytes))) {
-      const isKept = await attempt(keepAudio(file))
-      if (!isKept && file.bytes) return marked(RECORDING_HELD_MARK)
-      kept.push(isKept)
+    const text = documentOf(record)
+    const document = { file: wavPath.replace(/wav$/, 'md'), bytes: Buffer.from(text ?? '') }
+    const files: RescuedFile[] = text ? [...audio, document] : audio
+    const left: RescuedFile[] = []
+    // What has to be written comes first, and has the rest wait with it.
+    for (const file of files.toSorted((a, b) => Number(!a.bytes) - Number(!b.bytes))) {
+      if (await attempt(keep(file))) continue
+      if (file.bytes) return marked(RECORDING_HELD_MARK)
+      left.push(file)
     }
-    const document = documentOf(record)
-    const isDocumentKept =
-      document !== undefined &&
-      (await attempt(unsavedRecordings.write(`${path.parse(wavPath).name}.md`, document)))
 
-    if (document && !isDocumentKept && !stopped.isOnDisk(wavPath))
-      return marked(RECORDING_HELD_MARK)
-
-    // What could not be kept waits for the next start, together with its record.
-    if (kept.every(Boolean) && (isDocumentKept || !document)) stopped.remove(wavPath)
+    // What could not be moved waits for the next start, together with its record.
+    if (left.length === 0) stopped.remove(wavPath)
     else stopped.leave(wavPath)
 
-    if (kept.some(Boolean)) return marked(RECORDING_RESCUED_MARK)
-    return audio.length === 0 && isDocumentKept ? marked(NOTES_RESCUED_MARK) : cause
+    if (left.length < audio.length) return marked(RECORDING_RESCUED_MARK)
+    return text && audio.length === 0 ? marked(NOTES_RESCUED_MARK) : cause
   }
 }

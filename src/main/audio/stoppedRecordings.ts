@@ -109,7 +109,6 @@ export function createStoppedRecordings(folder: string) {
     },
 
     recordOf: (wavPath: string) => recordOf(stemOf(wavPath)),
-    isOnDisk: (wavPath: string) => fs.existsSync(fileOf(stemOf(wavPath), RECORD)),
 
     /** The project has been renamed, or deleted in favour of the other one. */
     moveToProject(from: string, to: string): void {

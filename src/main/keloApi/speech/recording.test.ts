@@ -142,7 +142,7 @@ describe('a recording is never lost', () => {
     expect(meeting.segments[0]?.text).toMatch(/обсудим бюджет/)
   })
 
-  const refuseRows = ({ kelo }: TestFacade) =>
+  const refuseRows = ({ kelo }: Pick<TestFacade, 'kelo'>) =>
     kelo.calendarDb.exec(
       "CREATE TRIGGER full BEFORE INSERT ON meetings BEGIN SELECT raise(ABORT, 'disk full'); END",
     )
@@ -177,6 +177,30 @@ describe('a recording is never lost', () => {
     expect(app.unsavedFiles()).toEqual([path.basename(stop.wavPath)])
     expect(await api.diarize(meeting.id, null, stop.jobId)).toEqual(meeting)
   })
+
+  test.each(['transcribe', 'saveRecordingAudioOnly'] as const)(
+    'on a full disk it stays with its notes, and becomes a meeting when there is room (%s)',
+    async (operation) => {
+      const { api, kelo, ...app } = testFacade()
+      const unsaved = path.join(app.base.config.userDataDir, 'unsaved-recordings')
+      refuseRows({ kelo })
+      fs.writeFileSync(unsaved, '')
+      vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+      onTestFinished(() => void vi.useRealTimers())
+      const stop = app.aStop({ title: 'Синк', notes: [...NOTES] })
+      await expect(api[operation](stop)).rejects.toThrow(/ \[recording_held\]$/)
+      expect(kelo.stops.isAnyUnderWay()).toBe(true)
+
+      fs.rmSync(unsaved)
+      kelo.calendarDb.exec('DROP TRIGGER full')
+      vi.advanceTimersByTime(10_000)
+      vi.useRealTimers()
+      const stored = { title: 'Синк', notes: NOTES, hasAudio: true }
+      await expect.poll(api.listMeetings).toMatchObject([stored])
+      await expect.poll(app.tempFiles).toEqual([])
+      expect(app.unsavedFiles()).toEqual([])
+    },
+  )
 
   test('a failure claims no rescue when there was no audio to move', async () => {
     const { api, aStop } = testFacade()

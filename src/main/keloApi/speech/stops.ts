@@ -8,6 +8,7 @@ import path from 'node:path'
 import {
   type Meeting,
   NOTES_RESCUED_MARK,
+  RECORDING_HELD_MARK,
   RECORDING_RESCUED_MARK,
   type WavTracks,
   WORKER_CANCELLED_MSG,
@@ -100,8 +101,11 @@ export function createStops(deps: StopsDeps) {
     throw new Error(WORKER_CANCELLED_MSG)
   }
 
-  const rescueWav = (stop: Stop, cause: unknown) =>
-    rescue(stop.wavPath, stop, [{ file: stop.wavPath }], cause)
+  async function rescueWav(stop: Stop, cause: unknown): Promise<unknown> {
+    const failure = await rescue(stop.wavPath, stop, [{ file: stop.wavPath }], cause)
+    settleIfHeld(stop.wavPath, failure)
+    return failure
+  }
 
   /** If the transcript was wanted, the meeting says that it failed, and offers it again. */
   async function storeAudioOnly(stop: Stop): Promise<Meeting> {
@@ -148,6 +152,7 @@ export function createStops(deps: StopsDeps) {
       await meeting
     } catch (error) {
       console.error(`Kelo: could not store a stopped recording (${errorCode(error)})`)
+      settleIfHeld(wavPath, error)
       if (errorMessage(error).endsWith(NOTES_RESCUED_MARK)) tell('noAudio')
       else if (errorMessage(error).endsWith(RECORDING_RESCUED_MARK)) tell()
     }
@@ -155,8 +160,14 @@ export function createStops(deps: StopsDeps) {
 
   /** Waits for the page to ask for this recording's meeting, and otherwise sees to it alone. */
   function settleUnlessClaimed(wavPath: string): void {
+    clearTimeout(unclaimed.get(wavPath))
     const timer = setTimeout(() => void settle(wavPath), UNCLAIMED_MS)
     unclaimed.set(wavPath, timer.unref())
+  }
+
+  /** By then, there may be room on the disk. */
+  function settleIfHeld(wavPath: string, failure: unknown): void {
+    if (errorMessage(failure).endsWith(RECORDING_HELD_MARK)) settleUnlessClaimed(wavPath)
   }
 
   async function rescueUnknown(file: string): Promise<void> {
