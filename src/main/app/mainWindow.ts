@@ -65,7 +65,11 @@ export function createMainWindow(deps: MainWindowDeps) {
   }
 
   function onPageGone(): void {
-    if (deps.isQuitting()) return
+    if (deps.isQuitting()) {
+      // The window has been waiting for this page to let go, and would do so for ever.
+      window?.close()
+      return
+    }
     hasLoaded = false
     isPageGone = true
     const sinceLoad = performance.now() - loadedAt
