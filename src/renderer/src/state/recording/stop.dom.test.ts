@@ -164,6 +164,22 @@ describe('no loss goes unsaid', () => {
     expect(app.state().importJob?.message).toBe(left)
   })
 
+  test.each([true, false])(
+    'what waits for room on the disk has its card until it is a meeting (transcribing: %s)',
+    async (on) => {
+      const app = await startRecordingApp()
+      await app.record()
+      app.actions.setTranscribeOnStop(on)
+      await app.stopRecording()
+      const startedAtUtc = new Date().toISOString()
+      await app.answer('ENOSPC [recording_held]')
+      push('kelo:meetingStored', aMeeting({ id: 'another' }))
+      expect(app.state().importJob?.phase).toBe('error')
+      push('kelo:meetingStored', aMeeting({ startedAtUtc }))
+      expect(app.state().importJob).toBeNull()
+    },
+  )
+
   test('what is lost is shown at once, in front of the work that goes on', async () => {
     const app = await startRecordingApp()
     for (const title of ['a', 'b']) {

@@ -80,6 +80,20 @@ export function createRecordingStop(deps: StopDeps & { live(): RecordingStart | 
     if (ownsSlot(stop)) store.set((state) => ({ route: resolveOriginRoute(state, stop.origin) }))
   }
 
+  /** The card goes if there is a meeting after all, as when it had to wait for room on the disk. */
+  function lossCard({ startedAtMs, details }: Stop, message: string): ImportJob {
+    const card = lostAudioCard(details.title, message)
+    const start = new Date(startedAtMs).toISOString()
+    const stopWatching = store.watch(
+      ({ meetings }) => meetings.some(({ startedAtUtc }) => startedAtUtc === start),
+      () => {
+        stopWatching()
+        jobs.drop(card)
+      },
+    )
+    return card
+  }
+
   /** From here on the main process answers for the recording, whatever becomes of this page. */
   function handOver({ details, parked }: Stop) {
     const { participantCount, transcribeOnStop: transcribe } = parked
@@ -97,7 +111,7 @@ export function createRecordingStop(deps: StopDeps & { live(): RecordingStart | 
       logFailure('stop/save audio-only')(error)
       settle(stop, () => {
         returnToOrigin(stop)
-        jobs.add(lostAudioCard(title, stopFailureOf(error, 'save', notes).message))
+        jobs.add(lossCard(stop, stopFailureOf(error, 'save', notes).message))
       })
     }
   }
@@ -139,10 +153,10 @@ export function createRecordingStop(deps: StopDeps & { live(): RecordingStart | 
         .listMeetings()
         .then((meetings) => store.set({ meetings }), logFailure('listMeetings'))
     }
-    const card = recording === 'kept' ? errorCard : lostAudioCard
+    const card = recording === 'kept' ? errorCard(job.title, message) : lossCard(stop, message)
     settle(stop, () => {
       returnToOrigin(stop)
-      jobs.replace(job, card(job.title, message))
+      jobs.replace(job, card)
     })
   }
 
