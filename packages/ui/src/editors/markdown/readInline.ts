@@ -4,13 +4,17 @@ import { HARD_BREAK } from '../document.ts'
 
 const EMPHASIS_BY_TAG: Record<string, string> = { strong: 'bold', em: 'italic', s: 'strike' }
 
-/** An image, or a link without a text: neither would leave anything to see or to save. */
-const WITHOUT_TEXT = /(?:!\[[^\][\n]*|\[)\]\([^)\n]*\)/y
+/** Begins an image, or a link without a text: neither would leave anything to see or to save. */
+const WITHOUT_TEXT = /(?:!\[[^\][\n]*|\[)\]\(/y
 
 function keepAsText(state: StateInline, silent: boolean): boolean {
   WITHOUT_TEXT.lastIndex = state.pos
-  const source = WITHOUT_TEXT.exec(state.src)?.[0]
-  if (source === undefined || state.pos + source.length > state.posMax) return false
+  if (!WITHOUT_TEXT.test(state.src)) return false
+  // A pattern for the address would take many seconds over thousands that never end.
+  const end = state.src.indexOf(')', WITHOUT_TEXT.lastIndex) + 1
+  if (end === 0 || end > state.posMax) return false
+  const source = state.src.slice(state.pos, end)
+  if (source.includes('\n')) return false
   if (!silent) state.push('literal', '', 0).content = source
   state.pos += source.length
   return true

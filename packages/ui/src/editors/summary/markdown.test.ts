@@ -46,6 +46,11 @@ test('many short tables cannot flood the page either', () => {
   expect(doc.textContent.match(/x/g)).toHaveLength(50 * 30)
 })
 
+test('links without a text that never end are read as text, however many there are', () => {
+  const markdown = '[]('.repeat(400_000)
+  expect(readMarkdown(schema, markdown).textContent).toBe(markdown)
+})
+
 test("a fence's label becomes no class of the page", () => {
   const markdown = '```x overlay\na\n```'
   const doc = readMarkdown(schema, markdown)
