@@ -157,6 +157,12 @@ const ERASURE_SCHEMA = `
   CREATE TRIGGER IF NOT EXISTS erase_calendar AFTER DELETE ON calendar_connections
     ${dueErasure('deletion')}
   CREATE TRIGGER IF NOT EXISTS erase_text AFTER UPDATE OF title, tags, notes, summary_md ON meetings
+    ${dueErasure('edit')}
+  CREATE TRIGGER IF NOT EXISTS erase_name AFTER UPDATE OF project, calendar_event_title ON meetings
+    ${dueErasure('edit')}
+  CREATE TRIGGER IF NOT EXISTS erase_chat_title AFTER UPDATE OF title ON agent_conversations
+    ${dueErasure('edit')}
+  CREATE TRIGGER IF NOT EXISTS erase_calendar_name AFTER UPDATE OF name ON calendar_connections
     ${dueErasure('edit')}`
 
 /** Indexes and bookkeeping outside the versioned layout, created at every open where absent. */

@@ -53,3 +53,23 @@ test('a deletion is erased at once, edits now and then, and a failure is tried a
   next.stop()
   vi.useRealTimers()
 })
+
+test('every replaced name is due to be erased', () => {
+  const store = openTestDb()
+  const db = store.rawDb()
+  store.add(aMeeting({ project: 'Старый' }))
+  const chat = store.createAgentConversation({ firstQuestion: 'Зарплата' })
+  db.exec(`INSERT INTO calendar_connections
+    (connection_id, transport, name, host, address_key, status, created_at)
+    VALUES ('c', 'ics', 'Врач', '', '', '', '')`)
+  const changes = [
+    () => store.updateAgentConversationTitle(chat.id, 'Чат'),
+    () => store.renameProject('Старый', 'Новый'),
+    () => db.exec("UPDATE calendar_connections SET name = 'Личный'"),
+  ]
+  for (const change of changes) {
+    db.exec('DELETE FROM due_erasures')
+    change()
+    expect(store.dueErasure(), String(change)).toBe('edit')
+  }
+})
