@@ -18,6 +18,7 @@ interface Signals {
   legs: Record<'fts' | 'title' | 'tag' | 'summary' | 'vector', readonly string[]>
   /** The meetings that fit every tag, participant and date hint of the question. */
   hinted: readonly string[]
+  hasHints: boolean
   newestFirst: readonly { id: string; date: string }[]
   isTranscribed(meetingId: string): boolean
   nowMs: number
@@ -32,10 +33,11 @@ const RESERVED_PLACES = 3
  * Without any, the best titles have it: «что решили на планёрке» is about the meetings of that name.
  * When no leg found any meeting, the hints supply all the candidates.
  */
-export function scoreMeetings({ legs, hinted, newestFirst, isTranscribed, nowMs }: Signals): {
+export function scoreMeetings(signals: Signals): {
   scores: Scores
   reserved: ReadonlySet<string>
 } {
+  const { legs, hinted, hasHints, newestFirst, isTranscribed, nowMs } = signals
   const found = fuseLegs([
     { ids: legs.fts, weight: FTS_WEIGHT },
     { ids: legs.title, weight: ENTITY_WEIGHT },
@@ -58,8 +60,7 @@ export function scoreMeetings({ legs, hinted, newestFirst, isTranscribed, nowMs 
 
   const scoreOf = (id: string) => scores.get(id) ?? 0
   const byScore = fitting.toSorted((a, b) => scoreOf(b) - scoreOf(a))
-  const preferred = byScore.length > 0 ? byScore : legs.title
-  const reserved = new Set(preferred.slice(0, RESERVED_PLACES))
+  const reserved = new Set((hasHints ? byScore : legs.title).slice(0, RESERVED_PLACES))
   if (found.size === 0) return { scores, reserved }
   const sent = [...scores].filter(([id]) => found.has(id) || reserved.has(id))
   return { scores: new Map(sent), reserved }

@@ -106,6 +106,7 @@ export function createAgentSearch({ db, meetings, vectorLeg, now }: AgentSearchD
         ...lexicalLegs(plan, scope),
       },
       hinted: computeCandidateIds(plan, scope),
+      hasHints: Object.keys(plan.filters).length > 0,
       newestFirst: scope.meetingId ? [] : reads.newestFirst(scope),
       isTranscribed: meetings.isTranscribed,
       nowMs: now(),
