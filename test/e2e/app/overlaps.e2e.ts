@@ -59,9 +59,10 @@ test('the dialog on top is the one that takes the keys, and the search opens on 
   await expect(page.getByRole('textbox', { name: 'Искать по записям' })).toBeFocused()
 })
 
-test('the second half of a double click does nothing to what the first has brought under the pointer', async ({
+test('a double click does what a click does, and nothing to what that has brought under the pointer', async ({
   kelo,
   page,
+  backend,
 }) => {
   const app = await kelo.launch()
   const meeting = await seedMeeting(kelo, app, { upTo: 'text' })
@@ -70,8 +71,10 @@ test('the second half of a double click does nothing to what the first has broug
   const dialog = page.getByRole('dialog')
 
   await button(page, 'Импортировать файл').dblclick()
-  await expect(dialog).toBeVisible()
-  await page.keyboard.press('Escape')
+  await dialog.getByRole('switch').click()
+  await button(dialog, 'Импортировать').click()
+  await button(page, 'Импортировать файл').dblclick()
+  await expect.poll(async () => (await app.host.seen()).dialogs).toHaveLength(2)
   const card = page.locator('.meeting-card').first()
   await card.hover()
   await button(card, 'удалить запись').dblclick()
@@ -92,6 +95,14 @@ test('the second half of a double click does nothing to what the first has broug
   await button(floatingCard(page), 'Отменить импорт').dblclick()
   await expect(floatingCard(page)).toContainText('second')
   await expect(floatingCard(page)).toContainText('+1')
+
+  await signIn(page, app, backend.addAccount({ hasCloudConsent: true }))
+  const panel = agentPanel(page)
+  await panel.open()
+  await panel.field.fill('Что решили?')
+  await panel.button('Отправить').dblclick()
+  await expect(panel.last.locator('[aria-busy=false]')).toBeVisible()
+  await expect(panel.last).not.toContainText('Остановлено')
 })
 
 test('in a narrow window nothing covers what the user opens', async ({ kelo, page }) => {

@@ -1,6 +1,6 @@
 import { kelo } from '../kelo.ts'
+import { dropStrayClicks } from '../lib/browser/doubleClick.ts'
 import { keepFocus } from '../lib/browser/focusKeeper.ts'
-import { dropStrayClicks } from '../lib/browser/strayClicks.ts'
 import { teardownOf } from '../lib/teardown.ts'
 import { playback } from '../playback/playback.ts'
 import { createAccount } from './account/account.ts'

@@ -1,6 +1,7 @@
 import { classNames, Icon, type IconName } from '@kelo/ui'
 import type { ComponentProps } from 'react'
 import { tip, tipIfClipped } from '../../components/tooltip/tip.ts'
+import { once } from '../../lib/browser/doubleClick.ts'
 
 interface NavItemProps extends Omit<ComponentProps<'button'>, 'type' | 'children'> {
   icon: IconName | 'recordDot'
@@ -38,8 +39,8 @@ export function NavItem(props: NavItemProps) {
 
 /** The click handler of a control that leads to another screen. */
 export function leadingTo(onNavigate: (() => void) | undefined, open: () => unknown) {
-  return () => {
+  return once(() => {
     onNavigate?.()
     open()
-  }
+  })
 }

@@ -1,8 +1,9 @@
-import { type MouseEvent, useState } from 'react'
+import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { QuestionDialog } from '../../components/modal/QuestionDialog.tsx'
 import { FloatingCard } from '../../components/progress/FloatingCard.tsx'
 import { ProgressCard } from '../../components/progress/ProgressCard.tsx'
+import { once } from '../../lib/browser/doubleClick.ts'
 import { useSaid } from '../../lib/speech.ts'
 import type { State } from '../../state/appStore.ts'
 import type { ImportJob } from '../../state/jobs/slots.ts'
@@ -54,14 +55,12 @@ function JobCard({ job }: { job: ImportJob }) {
   const meetingId = failed ? null : job.meetingId
   useSaid(text)
 
-  function cross(event: MouseEvent) {
-    event.stopPropagation()
-    // The next job's card takes this one's place, and a double click is meant for one of them.
-    if (event.detail > 1) return
+  // The next job's card takes this one's place.
+  const putAway = once(() => {
     if (failed) dismissImportJob()
     else if (holdsOnlyCopy(job)) setAskedAbout(job)
     else cancelImportJob()
-  }
+  })
 
   return (
     <>
@@ -82,7 +81,10 @@ function JobCard({ job }: { job: ImportJob }) {
             icon: 'x',
             label: t(failed ? 'dismiss' : cancelLabelOf(job)),
             title: t(failed ? 'dismiss' : 'cancelTitle'),
-            onClick: cross,
+            onClick(event) {
+              event.stopPropagation()
+              putAway(event)
+            },
           }}
         />
       </FloatingCard>

@@ -4,6 +4,7 @@ import { type KeyboardEvent, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
 import { ErrorLine } from '../../../components/ErrorLine.tsx'
 import { tipLabel } from '../../../components/tooltip/tip.ts'
+import { once } from '../../../lib/browser/doubleClick.ts'
 import { useAppState } from '../../../state/useApp.ts'
 import { hasPending, isOnDemo } from '../../store/agentState.ts'
 import { isTooLong, MENTION } from '../../store/composer.ts'
@@ -93,7 +94,7 @@ export function Composer({ presentation }: { presentation: Presentation }) {
           data-action={pending ? 'stop' : 'send'}
           disabled={onDemo && !pending}
           aria-label={t(pending ? 'stopAriaLabel' : 'sendAriaLabel')}
-          onClick={pending ? stop : send}
+          onClick={once(pending ? stop : send)}
         >
           <Icon name={pending ? 'stop' : 'send'} size={pending ? 11 : 15} />
         </button>

@@ -1,8 +1,9 @@
 import { BUSY_BUTTON, classNames, Icon } from '@kelo/ui'
-import { type MouseEvent, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { useTranslation } from 'react-i18next'
 import { tip, tipLabel } from '../../../components/tooltip/tip.ts'
+import { once } from '../../../lib/browser/doubleClick.ts'
 import { useFeedback } from '../../../lib/useFeedback.ts'
 import { playback } from '../../../playback/playback.ts'
 import { useAppActions } from '../../../state/useApp.ts'
@@ -35,9 +36,7 @@ export function AudioActions({ meetingId, audio, canDelete }: AudioActionsProps)
     setSaving(false)
   }
 
-  async function remove(event: MouseEvent) {
-    // This button appears under the pointer, and a double click on the first one is no answer.
-    if (event.detail > 1) return
+  async function remove() {
     setDeletion('running')
     try {
       if (await deleteMeetingAudio(meetingId)) {
@@ -97,7 +96,7 @@ export function AudioActions({ meetingId, audio, canDelete }: AudioActionsProps)
 interface DeleteQuestionProps {
   busy: boolean
   onCancel: () => void
-  onConfirm: (event: MouseEvent) => void
+  onConfirm: () => void
 }
 
 const focusOnMount = (button: HTMLButtonElement | null) => button?.focus()
@@ -121,7 +120,7 @@ function DeleteQuestion({ busy, onCancel, onConfirm }: DeleteQuestionProps) {
       <button
         type="button"
         className="btn sm danger"
-        onClick={onConfirm}
+        onClick={once(onConfirm)}
         {...(busy && BUSY_BUTTON)}
       >
         {busy && <span className="spinner" />}

@@ -3,6 +3,7 @@ import { cutText, FILE_NAME_MAX } from '@kelo/validation'
 import { useTranslation } from 'react-i18next'
 import { tipLabel } from '../../../components/tooltip/tip.ts'
 import { copyText } from '../../../lib/browser/copyText.ts'
+import { once } from '../../../lib/browser/doubleClick.ts'
 import { useFeedback } from '../../../lib/useFeedback.ts'
 import { useAppActions } from '../../../state/useApp.ts'
 
@@ -20,11 +21,17 @@ interface ExportButtonProps {
   onClick: () => void
 }
 
-function ExportButton({ look, ...button }: ExportButtonProps) {
+function ExportButton({ look, disabled, onClick }: ExportButtonProps) {
   const { t } = useTranslation('meetingDetail')
   const { icon, className } = LOOKS[look]
   return (
-    <button type="button" className={className} {...tipLabel(t(look))} {...button}>
+    <button
+      type="button"
+      className={className}
+      disabled={disabled}
+      {...tipLabel(t(look))}
+      onClick={once(onClick)}
+    >
       <Icon name={icon} size={15} />
     </button>
   )

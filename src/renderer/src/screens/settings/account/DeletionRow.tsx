@@ -1,6 +1,7 @@
 import { BUSY_BUTTON, classNames } from '@kelo/ui'
-import { type MouseEvent, useState } from 'react'
+import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { once } from '../../../lib/browser/doubleClick.ts'
 import { logFailure } from '../../../lib/errors/logFailure.ts'
 import { useAppActions } from '../../../state/useApp.ts'
 import { Row } from '../Row.tsx'
@@ -12,9 +13,7 @@ export function DeletionRow() {
   const [attempt, setAttempt] = useState<'none' | 'running' | 'failed'>('none')
   const busy = attempt === 'running'
 
-  function confirm(event: MouseEvent) {
-    // This button appears under the pointer, and a double click on the first one is no answer.
-    if (event.detail > 1) return
+  function confirm() {
     setAttempt('running')
     deleteAccount().catch((error) => {
       logFailure('deleteAccount')(error)
@@ -40,7 +39,7 @@ export function DeletionRow() {
         <button
           type="button"
           className="btn sm danger"
-          onClick={confirm}
+          onClick={once(confirm)}
           {...(busy && BUSY_BUTTON)}
         >
           {t(busy ? 'account.delete.deleting' : 'account.delete.confirm')}

@@ -1,9 +1,10 @@
 import { BUSY_BUTTON, classNames, Icon } from '@kelo/ui'
-import { type MouseEvent, useEffect } from 'react'
+import { useEffect } from 'react'
 import { useTranslation } from 'react-i18next'
 import { LoadFailed } from '../../../components/cloud/LoadFailed.tsx'
 import { ErrorLine } from '../../../components/ErrorLine.tsx'
 import { tipIfClipped } from '../../../components/tooltip/tip.ts'
+import { once } from '../../../lib/browser/doubleClick.ts'
 import { useAppActions, useAppState } from '../../../state/useApp.ts'
 import { type TemplateEditing, useTemplateEditing } from './useTemplateEditing.ts'
 
@@ -64,9 +65,8 @@ function TemplateEditor(editing: TemplateEditing) {
   const readOnly = shown?.builtin ?? false
   const saveLabel = shown ? 'save' : 'create'
 
-  function dismiss(event: MouseEvent) {
-    // "Delete" asks nothing and may take the place of "Cancel", so a double click counts once.
-    if (event.detail > 1) return
+  // "Delete" asks nothing, and may take the place of "Cancel".
+  function dismiss() {
     if (shown) editing.remove(shown)
     else editing.cancelNew()
   }
@@ -121,7 +121,7 @@ function TemplateEditor(editing: TemplateEditing) {
             key={saveLabel}
             type="button"
             className={classNames('btn', shown && 'destructive')}
-            onClick={dismiss}
+            onClick={once(dismiss)}
             {...(busy && BUSY_BUTTON)}
           >
             {t(shown ? 'common:delete' : 'common:cancel')}

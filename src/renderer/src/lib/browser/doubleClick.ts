@@ -29,3 +29,8 @@ export function dropStrayClicks(): Unsubscribe {
     for (const type of types) window.removeEventListener(type, check, true)
   }
 }
+
+/** Has a click handler act once on a double click, even if its button has become another by then. */
+export const once = (act: () => unknown) => (click: { detail: number }) => {
+  if (click.detail < 2) act()
+}
