@@ -14,7 +14,7 @@ const ALL_TAGS =
   )
 
 function Tags() {
-  const [tags, setTags] = useState(['work', 'бюджет'])
+  const [tags, setTags] = useState<readonly string[]>(['work', 'бюджет'])
   const [selected, setSelected] = useState(['roadmap'])
   return (
     <>
@@ -23,9 +23,9 @@ function Tags() {
           tags={tags}
           allTags={ALL_TAGS}
           onTagClick={(tag) => report('tag click', tag)}
-          onChange={(next) => {
-            report('tags', next)
-            setTags(next)
+          onChange={(change) => {
+            report('tags', change(tags))
+            setTags(change)
           }}
         />
       </Specimen>

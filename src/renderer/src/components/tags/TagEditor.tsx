@@ -4,15 +4,15 @@ import { useTranslation } from 'react-i18next'
 import { tipReason } from '../tooltip/tip.ts'
 import { EditableTagChip, TagChip } from './TagChip.tsx'
 import { onPress, TagInput, TagSuggestions } from './TagInput.tsx'
-import { suggestTags } from './tagRules.ts'
+import { suggestTags, type TagChange, type Tags } from './tagRules.ts'
 import { useTagEditing } from './useTagEditing.ts'
 
 interface TagEditorProps {
-  tags: readonly string[]
+  tags: Tags
   /** The tags used anywhere, offered while adding. */
-  allTags?: readonly string[]
-  /** Receives the whole new list. Without it the row is read-only. */
-  onChange?: (tags: string[]) => void
+  allTags?: Tags
+  /** Without it the row is read-only. */
+  onChange?: (change: TagChange) => void
   onTagClick?: (tag: string) => void
 }
 

@@ -1,6 +1,8 @@
 import { foldLetters } from '../../../../shared/foldLetters.ts'
 
-type Tags = readonly string[]
+export type Tags = readonly string[]
+/** Gives the list with one change made, or the very same list when there is nothing to change. */
+export type TagChange = (tags: Tags) => Tags
 
 const MAX_SUGGEST = 8
 

@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef, useState } from 'react'
 import { useRemoval } from '../inlineField/leaving.ts'
-import { withAddedTag, withRenamedTag } from './tagRules.ts'
+import { type TagChange, type Tags, withAddedTag, withRenamedTag } from './tagRules.ts'
 
 /** The one open input: it renames the tag `renaming`, or adds a tag when there is none. */
 interface Draft {
@@ -10,8 +10,8 @@ interface Draft {
 
 const NEW_TAG: Draft = { renaming: null, text: '' }
 
-/** The editor's mode and its open input. Every action reports at most one new list. */
-export function useTagEditing(tags: readonly string[], onChange?: (tags: string[]) => void) {
+/** The editor's mode and its open input. Every action reports at most one change. */
+export function useTagEditing(tags: Tags, onChange?: (change: TagChange) => void) {
   const [editing, setEditing] = useState(false)
   const [draft, setDraft] = useState<Draft | null>(null)
 
@@ -23,23 +23,23 @@ export function useTagEditing(tags: readonly string[], onChange?: (tags: string[
     handOverFocus.current = false
   })
 
-  function withDraft() {
-    if (!draft) return tags
+  function withDraft(list: Tags) {
+    if (!draft) return list
     const { renaming, text } = draft
-    return renaming === null ? withAddedTag(tags, text) : withRenamedTag(tags, renaming, text)
+    return renaming === null ? withAddedTag(list, text) : withRenamedTag(list, renaming, text)
   }
 
-  function settle(list: readonly string[], nextDraft: Draft | null = null) {
-    if (list !== tags) onChange?.([...list])
+  function settle(change: TagChange, nextDraft: Draft | null = null) {
+    if (change(tags) !== tags) onChange?.(change)
     setDraft(nextDraft)
   }
 
-  useRemoval(() => settle(withDraft()))
+  useRemoval(() => settle(withDraft))
 
-  function settleAndRefocus(list: readonly string[]) {
+  function settleAndRefocus(change: TagChange) {
     if (draft) handOverFocus.current = true
     else addButton.current?.focus()
-    settle(list)
+    settle(change)
   }
 
   return {
@@ -51,19 +51,20 @@ export function useTagEditing(tags: readonly string[], onChange?: (tags: string[
       if (tags.length === 0) setDraft(NEW_TAG)
     },
     finishEditing() {
-      settle(withDraft())
+      settle(withDraft)
       setEditing(false)
     },
-    startAdding: () => settle(withDraft(), NEW_TAG),
-    startRenaming: (tag: string) => settle(withDraft(), { renaming: tag, text: tag }),
-    pickSuggestion: (tag: string) => settleAndRefocus(withAddedTag(tags, tag)),
-    remove: (tag: string) => settleAndRefocus(withDraft().filter((other) => other !== tag)),
+    startAdding: () => settle(withDraft, NEW_TAG),
+    startRenaming: (tag: string) => settle(withDraft, { renaming: tag, text: tag }),
+    pickSuggestion: (tag: string) => settleAndRefocus((list) => withAddedTag(list, tag)),
+    remove: (tag: string) =>
+      settleAndRefocus((list) => withDraft(list).filter((other) => other !== tag)),
     input: {
       value: draft?.text ?? '',
       onType: (text: string) => setDraft(draft && { ...draft, text }),
-      onEnter: () => settleAndRefocus(withDraft()),
-      onEscape: () => settleAndRefocus(tags),
-      onLeave: () => settle(withDraft()),
+      onEnter: () => settleAndRefocus(withDraft),
+      onEscape: () => settleAndRefocus((list) => list),
+      onLeave: () => settle(withDraft),
     },
   }
 }

@@ -44,7 +44,7 @@ export const MeetingCard = memo(function MeetingCard({ meeting, allTags }: Meeti
         <TagEditor
           tags={meeting.tags}
           allTags={allTags}
-          onChange={(tags) => setMeetingTags(id, tags)}
+          onChange={(change) => setMeetingTags(id, change)}
           onTagClick={searchTag}
         />
       </article>

@@ -1,16 +1,18 @@
+import { createSerialQueue } from '../../../../shared/serialQueue.ts'
 import { logAndRethrow, logFailure } from '../../lib/errors/logFailure.ts'
 import type { PlaybackController } from '../../playback/controller.ts'
 import type { ModuleDeps } from '../moduleDeps.ts'
-import type { MeetingList } from './meetingList.ts'
+import { findMeeting, type MeetingList } from './meetingList.ts'
 
 interface MeetingEditsDeps extends Pick<ModuleDeps, 'store' | 'kelo'> {
   list: MeetingList
   playback: Pick<PlaybackController, 'stopIfMeeting'>
 }
 
-/** Changes to a meeting as a whole. Each is sent at once, outside the queue of its text. */
+/** Changes to a meeting as a whole, which do not wait for those of its text. */
 export function createMeetingEdits({ store, kelo, list, playback }: MeetingEditsDeps) {
   const { replaceMeeting } = list
+  const tagChanges = createSerialQueue()
 
   function leaveMeeting(meetingId: string): void {
     const { selectedMeetingId, route } = store.get()
@@ -34,8 +36,18 @@ export function createMeetingEdits({ store, kelo, list, playback }: MeetingEdits
           .then(replaceMeeting, logFailure('setMeetingProject'))
       },
 
-      setMeetingTags(meetingId: string, tags: string[]): void {
-        kelo.setMeetingTags({ meetingId, tags }).then(replaceMeeting, logFailure('setMeetingTags'))
+      /** Makes the change once those before it are stored, so that a quick one undoes none. */
+      setMeetingTags(
+        meetingId: string,
+        change: (tags: readonly string[]) => readonly string[],
+      ): void {
+        async function send() {
+          const meeting = findMeeting(store.get(), meetingId)
+          if (!meeting) return
+          const tags = [...change(meeting.tags)]
+          replaceMeeting(await kelo.setMeetingTags({ meetingId, tags }))
+        }
+        tagChanges.run(meetingId, send).catch(logFailure('setMeetingTags'))
       },
 
       async deleteMeeting(meetingId: string): Promise<void> {

@@ -50,6 +50,16 @@ test('notes are read when their turn comes, and a note that was not stored fails
   expect(state().meetings[0]?.notes).toEqual([note('a')])
 })
 
+test('a change to the tags builds on the one before it, however quick it comes', async () => {
+  const { kelo, actions } = await withMeetings()
+  const saves = lateAnswers(kelo.setMeetingTags)
+  for (const tag of ['a', 'b']) actions.setMeetingTags('m1', (tags) => [...tags, tag])
+  await settle()
+  await saves.answer(0, aMeeting({ tags: ['a'] }))
+
+  expect(kelo.setMeetingTags).toHaveBeenLastCalledWith({ meetingId: 'm1', tags: ['a', 'b'] })
+})
+
 test('a summary never brings back the notes that it was read with', async () => {
   const { kelo, actions, state, events } = await withMeetings()
   const generated = lateAnswers(kelo.generateSummary)
@@ -70,7 +80,7 @@ test('deleting the open meeting stops it and leaves it, and a late edit cannot b
   const { kelo, actions, state } = await withMeetings()
   const tagged = lateAnswers(kelo.setMeetingTags)
   actions.openMeeting('m1')
-  actions.setMeetingTags('m1', ['late'])
+  actions.setMeetingTags('m1', () => ['late'])
   playback.play('m1')
 
   kelo.deleteMeeting.mockRejectedValueOnce(new Error('the folder is in use'))

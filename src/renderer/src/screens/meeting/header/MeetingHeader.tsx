@@ -31,7 +31,7 @@ export function MeetingHeader({ meeting, participantCount, transcriptEditor }: M
       <TagEditor
         tags={meeting.tags}
         allTags={allTags}
-        onChange={(tags) => setMeetingTags(meeting.id, tags)}
+        onChange={(change) => setMeetingTags(meeting.id, change)}
         onTagClick={searchTag}
       />
     </header>
