@@ -69,13 +69,14 @@ test('pastes keep every character, and a copied list reads like one elsewhere', 
   await text(' - 15%')
   await text(' 25.')
   await text('1. мая')
+  await text(' > 5\n> 6')
   const code = ' x = 1'
   await paste(page, {
     'text/plain': code,
     'text/html': `<div style="white-space: pre"><div>${code}</div></div>`,
     'vscode-editor-data': '{"mode":"python"}',
   })
-  await expect(editor).toContainText('Рост - 15% 25.1. мая x = 1')
+  await expect(editor).toContainText('Рост - 15% 25.1. мая > 5 > 6 x = 1')
   await caretAfter(editor, 'раз')
   await text('1. x\n2. y')
   await expect(editor).toContainText('y')
@@ -86,7 +87,7 @@ test('pastes keep every character, and a copied list reads like one elsewhere', 
   expect((await gallery.reported('save first')).at(-1)).toBe(
     [
       '## Итоги',
-      'Рост - 15% 25.1. мая x = 1',
+      'Рост - 15% 25.1. мая > 5 > 6 x = 1',
       '| a1. p 2. q | b |\n| --- | --- |\n| раз1. x 2. y | два |',
       '- один\n- два\n  1. три',
     ].join('\n\n'),

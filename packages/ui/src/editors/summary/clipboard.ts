@@ -54,6 +54,9 @@ const paragraphs = (schema: Schema, contents: (Fragment | Node[])[]) =>
   Fragment.fromArray(contents.map((content) => schema.node('paragraph', null, content)))
 
 const isList = (block: Node | null) => Boolean(block?.firstChild?.firstChild?.isTextblock)
+/** Blocks whose marker would be lost in a sentence. */
+const isMarked = (block: Node | null) =>
+  isList(block) || block?.type.name === 'heading' || block?.type.name === 'blockquote'
 
 /** Markdown would number the items anew: "2024. …" over "2022. …" would become 2024 and 2025. */
 function isMisnumbered(text: string): boolean {
@@ -70,7 +73,7 @@ export function readPastedText(schema: Schema, text: string, $context: ResolvedP
   const inCell = depth > 0 && Boolean($context.node(depth - 1).type.spec.tableRole)
   const doc = readMarkdown(schema, text)
   const { content, textContent, firstChild } = doc
-  const isLine = !/[\r\n]/.test(line) || (isList(firstChild) && isWithinBlock(doc))
+  const isLine = !/[\r\n]/.test(line) || (isMarked(firstChild) && isWithinBlock(doc))
   // Alone, "25." or "#" would be an empty list or heading.
   const isEmpty = textContent === '' && firstChild?.type.name !== 'horizontalRule'
   const readLines = (lines: string[]) =>

@@ -23,6 +23,7 @@ test.each([
   '# План\n\n- один\n  * два\n\n\n\n    отступ\n> цитата\n\n---\n',
   '| a | b |\n|:--|--:|\n| 1 | 2 |',
   '```py\ndef __init__(*args, **kw):\n\n\treturn "\\*" `x`\n```',
+  '1. ```py\n   def __init__(*args):\n   - ```\n   a*b*c\n   ```',
   '![схема_1](a_b.png "*t*") [](empty) <b>x</b> &amp; <script>alert(1)</script>',
   '[x](javascript:alert(1))\n[ref]: https://example.com',
 ])('shows %j as it is and writes it back the same', (text) => {

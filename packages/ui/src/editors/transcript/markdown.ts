@@ -8,7 +8,8 @@ import { type Dialect, writeInline, writeUnchecked } from '../markdown/writeInli
 
 const parser = createParser().disable(['entity', 'autolink'])
 const RISKY = /[\\`*_~[\]!]|:(?=\/\/)/g
-const FENCE = /^[\s>]*(`{3,}(?=[^`]*$)|~{3,})(.*)$/
+/** Code may begin right behind the marker of a list's item, but never ends there. */
+const FENCE = /^[\s>]*((?:[-*+]|\d+[.)])\s+)?(`{3,}(?=[^`]*$)|~{3,})(.*)$/
 
 function readLine(schema: Schema, line: string): Fragment {
   return readInline(schema, parser.parseInline(line, {})[0])
@@ -21,9 +22,9 @@ export type Fence = string | undefined
 export const PLAIN_TEXT: Fence = ' '
 
 function fenceAfterLine(open: Fence, line: string): Fence {
-  const [, fence, rest] = FENCE.exec(line) ?? []
+  const [, marker, fence, rest] = FENCE.exec(line) ?? []
   if (open === undefined) return fence
-  return fence?.startsWith(open) && rest?.trim() === '' ? undefined : open
+  return !marker && fence?.startsWith(open) && rest?.trim() === '' ? undefined : open
 }
 
 /** Is told the lines of a text in order, and says of each whether it belongs to fenced code. */
