@@ -118,6 +118,9 @@ test('running text keeps its segments through Enter, Backspace and a paste', asy
   await paste(page, { 'text/plain': ', **раз**\n\nдва' })
   const rows = '<tr><td>Анна</td><td>10</td></tr>\n<tr><td><p>20</p></td><td><p>Борис</p></td></tr>'
   await paste(page, { 'text/html': `<table>${rows}</table>` })
+  await paste(page, {
+    'text/html': '<ol start="9"><li><p>x</p></li><li>y<ul><li>z</li></ul></li></ol>',
+  })
   await expect(editor.locator('strong')).toHaveText('раз')
   await owner(page, 'Flush')
   await editor.blur()
@@ -127,7 +130,8 @@ test('running text keeps its segments through Enter, Backspace and a paste', asy
       { ...HELLO, text: 'Привет всем!\n\nНачнём', ai: false },
       { ...YES, text: 'Ну Да, **раз**', ai: false },
       { ...YES, id: NEW_ID, text: 'дваАнна 10', ai: false },
-      { ...YES, id: NEW_ID, text: '20 Борис', ai: false },
+      { ...YES, id: NEW_ID, text: '20 Борис9. x', ai: false },
+      { ...YES, id: NEW_ID, text: '10. y\n\n- z', ai: false },
     ],
   ])
 })

@@ -65,11 +65,31 @@ function readPastedText(schema: Schema, text: string, fence: Fence): Slice {
 
 /** Makes each row of a table one line, also where its cells hold paragraphs, as a letter's do. */
 function joinCells(html: string): string {
-  return html
-    .replace(/\s+(?=<tr\b)/gi, '')
-    .replace(/<t[dh]\b.*?<\/t[dh]>/gis, (cell) =>
-      cell.replace(/<\/?(p|div)\b[^>]*>|(?=<\/t[dh]>)/gi, ' '),
-    )
+  return html.replace(/\s+(?=<tr\b)/gi, '').replace(/<t[dh]\b.*?<\/t[dh]>/gis, (cell) =>
+    cell
+      .replace(/<\/?(p|div)\b[^>]*>/gi, ' ')
+      .replace(/> +/, '>')
+      .replace(/ *(?=<\/t[dh]>)/i, ' '),
+  )
+}
+
+function markerOf({ parentElement: list, dataset }: HTMLElement, index: number): string {
+  if (list instanceof HTMLOListElement) return `${list.start + index}. `
+  const box = { true: '[x] ', false: '[ ] ' }[dataset.checked ?? '']
+  return `- ${box ?? ''}`
+}
+
+/** Writes out what marks a list's items, which the paragraphs that they become would not draw. */
+function writeMarkers(html: string): string {
+  if (!/<li\b/i.test(html)) return html
+  const { body } = new DOMParser().parseFromString(html, 'text/html')
+  for (const list of body.querySelectorAll('ul, ol')) {
+    for (const [index, item] of list.querySelectorAll<HTMLElement>(':scope > li').entries()) {
+      const text = item.querySelector(':scope > p, :scope > div > p') ?? item
+      text.prepend(markerOf(item, index))
+    }
+  }
+  return body.innerHTML
 }
 
 export function mountTranscript(
@@ -90,7 +110,7 @@ export function mountTranscript(
     attributes: { spellcheck: 'false' },
     readPastedText: (schema, text) => readPastedText(schema, text, fence),
     clipboardProps: {
-      transformPastedHTML: joinCells,
+      transformPastedHTML: (html) => joinCells(writeMarkers(html)),
     },
   })
   const { view } = editor
