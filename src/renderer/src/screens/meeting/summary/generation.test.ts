@@ -46,7 +46,7 @@ test.each([
 })
 
 test('a refusal for want of consent asks for it, and two presses resume the order once', async () => {
-  const { generation, generateSummary, track } = setUp()
+  const { generation, generateSummary, setCloudConsent, track } = setUp()
   generateSummary.mockRejectedValueOnce(
     new Error("Error invoking remote method 'kelo:generateSummary': Error: CONSENT_REQUIRED"),
   )
@@ -54,6 +54,7 @@ test('a refusal for want of consent asks for it, and two presses resume the orde
   expect(generation.phaseOf('a').name).toBe('consent')
 
   await Promise.all([generation.confirmConsent(), generation.confirmConsent()])
+  expect(setCloudConsent).toHaveBeenCalledOnce()
   expect(generateSummary).toHaveBeenCalledTimes(2)
   expect(generateSummary).toHaveBeenLastCalledWith('a', 'standard', expect.any(String), true)
   expect(track).not.toHaveBeenCalled()

@@ -122,6 +122,7 @@ export function createSummaryGeneration(deps: GenerationDeps) {
     async confirmConsent() {
       const { phase } = state
       if (phase.name !== 'consent') return
+      enter(phase.order.meetingId, { name: 'busy' })
       const recorded = deps.setCloudConsent().then(() => true)
       await requestIf('setCloudConsent', recorded, phase.order)
     },
