@@ -41,14 +41,16 @@ test('reads attendees, up to 500 and with bounded fields', () => {
   const attendees = parsed(
     'ATTENDEE;CN="Ops: on call; nights";PARTSTAT=ACCEPTED:MAILTO:ops@example.com',
     'ATTENDEE;CN=Ivanova\\, Anna:mailto:anna@example.com',
+    'ATTENDEE;EMAIL="vera@example.com";PARTSTAT=ACCEPTED:/a1b2/principal/',
     'ATTENDEE;CN=6" screen;CUTYPE=resource:urn:screen',
     ...Array(600).fill(`ATTENDEE;CN="";CUTYPE="ROOM":mailto:${'r'.repeat(400)}`),
   )?.attendees
 
   expect(attendees).toHaveLength(500)
-  expect(attendees?.slice(0, 4)).toEqual([
+  expect(attendees?.slice(0, 5)).toEqual([
     { email: 'ops@example.com', name: 'Ops: on call; nights', partstat: 'ACCEPTED' },
     { email: 'anna@example.com', name: 'Ivanova, Anna' },
+    { email: 'vera@example.com', partstat: 'ACCEPTED' },
     { email: 'urn:screen', name: '6" screen', isRoom: true },
     { email: 'r'.repeat(320), isRoom: true },
   ])

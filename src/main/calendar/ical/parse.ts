@@ -105,7 +105,7 @@ function readProperty(event: Draft, property: Property): void {
       event.transp = value
       break
     case 'ORGANIZER':
-      event.organizer = addressOf(value)
+      event.organizer = addressOf(property)
       break
     case 'ATTENDEE':
       if (event.attendees.length < MAX_ATTENDEES_PER_EVENT) event.attendees.push(attendee(property))
@@ -120,13 +120,21 @@ function addExclusions(exdates: IcsDateValue[], { parameters, value }: Property)
   }
 }
 
-const addressOf = (value: string) => cutText(value.replace(/^mailto:/i, ''), MAX_ATTENDEE_FIELD_LEN)
+/** Some servers name a person by their account there, and give the mail address beside it. */
+function addressOf({ parameters, value }: Property): string {
+  const address = /^mailto:/i.test(value) ? undefined : parameters.get('EMAIL')
+  return cutText(
+    address ? unquote(address) : value.replace(/^mailto:/i, ''),
+    MAX_ATTENDEE_FIELD_LEN,
+  )
+}
 
-function attendee({ parameters, value }: Property): RawAttendee {
+function attendee(property: Property): RawAttendee {
+  const { parameters } = property
   const name = toSingleLine(unescapeIcsText(unquote(parameters.get('CN') ?? '')))
   const userType = parameters.get('CUTYPE')?.replaceAll('"', '').toUpperCase()
   return {
-    email: addressOf(value),
+    email: addressOf(property),
     name: cutText(name, MAX_ATTENDEE_FIELD_LEN) || undefined,
     partstat: parameters.get('PARTSTAT')?.slice(0, MAX_PARTSTAT_LEN),
     ...((userType === 'ROOM' || userType === 'RESOURCE') && { isRoom: true }),
