@@ -5,7 +5,7 @@ const RIFF_HEADER_BYTES = 8
 const RIFF_SLACK_BYTES = 1024
 const OGG_HEADER_BYTES = 27
 const OGG_PAGE_MAX_BYTES = 65_307
-const EMPTY_TAIL_BYTES = 2 ** 20
+const EMPTY_TAIL_MAX_BYTES = 2 ** 20
 const MP3_TAIL_BYTES = 16_384
 /** In kilobits a second. The second row is that of the lower sampling rates. */
 const MP3_BITRATES = [
@@ -21,7 +21,8 @@ async function readAt(file: FileHandle, position: number, length: number): Promi
 
 /** A copy that had its full size from the start ends in zeros. */
 async function hasEmptyTail(file: FileHandle, fileSize: number): Promise<boolean> {
-  const tail = await readAt(file, Math.max(0, fileSize - EMPTY_TAIL_BYTES), EMPTY_TAIL_BYTES)
+  const length = Math.min(EMPTY_TAIL_MAX_BYTES, Math.ceil(fileSize / 8))
+  const tail = await readAt(file, fileSize - length, length)
   return tail.every((byte) => byte === 0)
 }
 

@@ -104,20 +104,21 @@ test.each([
   },
 )
 
-test.each(['mp4', 'mkv', 'avi'])(
-  'says so of an incomplete %s that had its full size from the start',
-  async (format) => {
-    const { video, decode } = setUp()
-    const options = format === 'mp4' ? ['-movflags', 'faststart'] : []
-    const copy = writeVideo(video.replace('mp4', format), speechWav(SAMPLE_SCRIPT), options)
-    expect(await decode(copy)).toEqual({ endedEarly: false })
+test.each([
+  ['mp4', 0.3],
+  ['mkv', 0.8],
+  ['avi', 0.8],
+])('says so of an incomplete %s that had its full size from the start', async (format, share) => {
+  const { video, decode } = setUp()
+  const options = format === 'mp4' ? ['-movflags', 'faststart'] : []
+  const copy = writeVideo(video.replace('mp4', format), speechWav(SAMPLE_SCRIPT), options)
+  expect(await decode(copy)).toEqual({ endedEarly: false })
 
-    const size = fs.statSync(copy).size
-    fs.truncateSync(copy, Math.floor(size * 0.8))
-    fs.truncateSync(copy, size + 2 ** 20)
-    expect(await decode(copy)).toEqual({ endedEarly: true })
-  },
-)
+  const size = fs.statSync(copy).size
+  fs.truncateSync(copy, Math.floor(size * share))
+  fs.truncateSync(copy, size)
+  expect(await decode(copy)).toEqual({ endedEarly: true })
+})
 
 function damaged(video: string): string {
   fs.truncateSync(writeVideo(video, SOUND), 500)

@@ -66,7 +66,8 @@ function mixInto(output: string, input: string[], sound: Sound, inFileTime: bool
   const longestGap = String(Math.max(10, Math.ceil(lengthSec)))
   const options = ['-loglevel', 'verbose', '-nostats', '-dts_delta_threshold', longestGap]
   const inputs = tracks.flatMap(() => ['-itsoffset', String(startSec), ...input])
-  const filter = ['-filter_complex', mixOfTracks(tracks, inFileTime)]
+  // Mostly damaged sound is no reason to give up the rest.
+  const filter = ['-filter_complex', mixOfTracks(tracks, inFileTime), '-max_error_rate', '1']
   const wav = ['-vn', ...SPEECH_FORMAT_ARGS, '-c:a', 'pcm_s16le', '-y', output]
   return [...options, ...inputs, ...filter, ...wav]
 }
