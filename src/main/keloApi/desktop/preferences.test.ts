@@ -1,5 +1,5 @@
 import fs from 'node:fs'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { testFacade, testInstallation } from '../../../../test/support/facade/testFacade.ts'
 
 test('each flag starts false and has a setter of its own', async () => {
@@ -35,6 +35,12 @@ test('audio-only meetings outlive a change of folder, and starts without that fo
   await api.saveRecordingAudioOnly(aStop())
 
   expect(await api.chooseStorageDir()).toBeNull()
+  user.willAnswer('pickFolder', storageDir)
+  vi.spyOn(installation.settings, 'patch').mockImplementationOnce(() => {
+    throw new Error('the disk is full')
+  })
+  await expect(api.chooseStorageDir()).rejects.toThrow('full')
+  expect(await api.getSettings()).toMatchObject({ storageDir: installation.meetingsDir })
   user.willAnswer('pickFolder', storageDir)
   expect(await api.chooseStorageDir()).toBe(storageDir)
   const { id } = await api.saveRecordingAudioOnly(aStop())

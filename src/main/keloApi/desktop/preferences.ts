@@ -65,8 +65,9 @@ export function preferenceMembers(deps: PreferenceDeps) {
       const title = t('chooseStorageDirTitle')
       const storageDir = await dialogs.pickFolder({ title, defaultPath: store.baseDir() })
       if (!storageDir) return null
-      store.setStorageDir(storageDir)
+      // First, or a choice that is not kept would part this run's recordings from the next.
       settings.patch({ storageDir })
+      store.setStorageDir(storageDir)
       return storageDir
     },
 
