@@ -122,3 +122,9 @@ test('offers no older version, and shows no error without a network', async () =
   await feed.close()
   expect(await check()).toEqual({ state: 'idle' })
 })
+
+test('the download of a release that names no installer fails', async () => {
+  const { feed, launch } = await install({})
+  feed.files.set('latest.yml', Buffer.from(`version: ${version}`))
+  expect(await launch().download()).toEqual({ state: 'error', errorKind: 'other' })
+})

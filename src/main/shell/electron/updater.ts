@@ -31,8 +31,13 @@ export function adaptUpdater(updater: AppUpdater, options: NativeUpdaterOptions)
     checkForUpdates: () => updater.checkForUpdates(),
     download() {
       const token = new electronUpdater.CancellationToken()
-      // A failure or a cancellation has already been reported as an event.
-      updater.downloadUpdate(token).catch(() => {})
+      try {
+        // A failure or a cancellation has already been reported as an event.
+        updater.downloadUpdate(token).catch(() => {})
+      } catch (cause) {
+        // So ends a manifest that names no files.
+        events.failed(new Error('the update cannot be downloaded', { cause }))
+      }
       return token
     },
     quitAndInstall: () => updater.quitAndInstall(),
