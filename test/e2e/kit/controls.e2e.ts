@@ -104,6 +104,8 @@ test('a code is typed, refused, pasted and corrected, and a new one waits for it
   await box(1).click()
   await page.keyboard.type('00x0 000')
   await expect(page.getByRole('alert')).toHaveText('Wrong code')
+  await page.emulateMedia({ forcedColors: 'active' })
+  await expect(box(6)).toHaveCSS('outline-style', 'dashed')
   await expect(box(1)).toBeFocused()
   await expect(box(6)).toHaveValue('')
 
