@@ -19,7 +19,7 @@ test('a summary is made after consent, edited, made again and cancelled', async 
   })
   await signIn(page, app, backend.addAccount())
   await openMeeting(page, app, meeting)
-  const { button, tab, editor, dialogButton, typeAfter, leaveEditor } = meetingScreen(page)
+  const { alert, button, tab, editor, dialogButton, typeAfter, leaveEditor } = meetingScreen(page)
   const summary = editor('Саммари')
   const storedSummary = async () => (await storedMeeting(app, meeting))?.summaryMd
 
@@ -57,6 +57,15 @@ test('a summary is made after consent, edited, made again and cancelled', async 
     await leaveEditor()
     await expect(summary).not.toContainText('НДС')
     expect(JSON.stringify(backend.requests('POST /agent').at(-1)?.body)).not.toContain('НДС')
+  })
+
+  await test.step('a failure is said once', async () => {
+    backend.once('POST /agent').answer(500)
+    const heard = await listen(page)
+    await button('Пересоздать саммари').click()
+    await dialogButton('Пересоздать саммари').click()
+    await expect(alert).toBeVisible()
+    expect(await heard()).toEqual(['Пересоздаём…', expect.stringMatching(/^Не удалось/)])
   })
 
   await test.step('a generation is cancelled from any tab', async () => {

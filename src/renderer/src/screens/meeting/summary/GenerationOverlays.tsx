@@ -1,9 +1,10 @@
-import { useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { ConsentDialog } from '../../../components/cloud/ConsentDialog.tsx'
 import { FloatingCard } from '../../../components/progress/FloatingCard.tsx'
 import { ProgressCard } from '../../../components/progress/ProgressCard.tsx'
-import { useSaid } from '../../../lib/speech.ts'
+import { say } from '../../../lib/speech.ts'
+import { useAppState } from '../../../state/useApp.ts'
 import { RegenerateDialog } from './RegenerateDialog.tsx'
 import type { GenerationProps } from './useSummaryGeneration.ts'
 
@@ -43,7 +44,11 @@ function GenerationCard({ meeting, generation }: GenerationProps) {
   const [replaces] = useState(meeting.summaryGenerated)
   const failed = phase.name === 'failed'
   const text = failed ? phase.error.text : t(replaces ? 'regenerating' : 'generating')
-  useSaid(text)
+
+  // The summary's own tab has an alert for the failure.
+  const isAlerted = useAppState((state) => failed && state.meetingTab === 'summary')
+  const tell = useEffectEvent((news: string) => isAlerted || say(news))
+  useEffect(() => void tell(text), [text])
 
   return (
     <FloatingCard role="group" aria-label={text}>
