@@ -5,6 +5,7 @@ import { card } from '../library/screen.ts'
 import { expectAccessible } from '../support/accessibility.ts'
 import { mainScreen, pressKeys } from '../support/controls.ts'
 import { openMeeting, seedDocument, seedMeeting, storedMeeting } from '../support/meetings.ts'
+import { listen } from '../support/speech.ts'
 import { expect, test } from '../support/test.ts'
 import { meetingScreen } from './screen.ts'
 
@@ -103,8 +104,10 @@ test('a meeting is split, corrected, filed and still so after a restart, then de
     await page.keyboard.type('Кто')
     await pressKeys(page, 'ArrowUp', 'Home', 'Shift+End', 'Delete', 'ArrowDown')
     await page.keyboard.press('ControlOrMeta+z')
+    const heard = await listen(page)
     await button('Копировать').click()
     await expect(button('Скопировано')).toBeVisible()
+    await expect.poll(heard).toEqual(['Скопировано'])
     expect((await app.host.seen()).clipboard).toEqual([
       { text: '- (задача) Позвонить в банк\n- (вопрос) Кто\n- x' },
     ])

@@ -1,5 +1,6 @@
 import { Icon } from '@kelo/ui'
 import { useTranslation } from 'react-i18next'
+import { useSaid } from '../../lib/speech.ts'
 import { type SearchQuery, termOf } from './useSearchResults.ts'
 
 interface NothingFoundProps {
@@ -13,6 +14,7 @@ export function NothingFound({ query, failed, onWiden }: NothingFoundProps) {
   const { t } = useTranslation('search')
   const term = termOf(query)
   const { project } = query
+  useSaid(failed && t('failed'))
   const nothing = term ? t('noMatchesFor', { term }) : t('noMeetingsWithTags')
 
   return (

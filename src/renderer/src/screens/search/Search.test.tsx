@@ -5,6 +5,7 @@ import { aMeeting } from '../../../../../test/support/builders.ts'
 import { push } from '../../../../../test/support/page/fakePage.ts'
 import { lateAnswers } from '../../../../../test/support/page/lateAnswers.ts'
 import { renderWithApp } from '../../../../../test/support/page/startApp.tsx'
+import { speech } from '../../lib/speech.ts'
 import type { StoredState } from '../../state/appState.ts'
 import { readRecentQueries } from './recentQueries.ts'
 import { Search } from './Search.tsx'
@@ -82,6 +83,10 @@ test('a search that fails is not said to have found nothing', async () => {
   kelo.searchMeetings.mockResolvedValueOnce([])
   await search('планы')
   expect(heading()).toBe('Нет совпадений по «планы»')
+  expect(speech.get().sentences.map(({ text }) => text)).toEqual([
+    'Поиск не удался',
+    'Нет совпадений по «планы»',
+  ])
 })
 
 test('searches again when the meetings change, and reports a search only once', async () => {

@@ -2,8 +2,10 @@ import type { SearchHit } from '@kelo/shared-types'
 import { resultsBucket } from '@kelo/validation'
 import { useEffect, useRef, useState } from 'react'
 import { createGeneration } from '../../../../shared/generation.ts'
+import { i18n } from '../../i18n/i18n.ts'
 import { logFailure } from '../../lib/errors/logFailure.ts'
 import { searchProjects } from '../../lib/meetings/searchProjects.ts'
+import { say } from '../../lib/speech.ts'
 import { useAppActions, useAppState } from '../../state/useApp.ts'
 import { rememberQuery } from './recentQueries.ts'
 
@@ -44,6 +46,7 @@ export function useSearchResults(query: SearchQuery) {
       if (signature !== lastReported.current) {
         lastReported.current = signature
         track('search_performed', { results_bucket: resultsBucket(found.length) })
+        if (found.length === 0) say(i18n.t('search:noMatchesFor', { term }))
       }
       if (found.length > 0) rememberQuery(term)
     }

@@ -3,6 +3,7 @@ import { createContext, type ReactNode, use, useId, useMemo } from 'react'
 import { useTranslation } from 'react-i18next'
 import { tipLabel } from '../../../components/tooltip/tip.ts'
 import { copyText } from '../../../lib/browser/copyText.ts'
+import { useSaid } from '../../../lib/speech.ts'
 import { useFeedback } from '../../../lib/useFeedback.ts'
 
 const MarkContext = createContext<ReturnType<typeof useFeedback<string>>>([null, () => {}])
@@ -20,6 +21,7 @@ export function CopyBtn({ text }: { text: string }) {
   const [markedId, mark] = use(MarkContext)
   const buttonId = useId()
   const copied = markedId === buttonId
+  useSaid(copied && t('copied'))
 
   async function copy(): Promise<void> {
     if (await copyText(text)) mark(buttonId)

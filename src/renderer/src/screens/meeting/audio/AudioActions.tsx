@@ -4,6 +4,7 @@ import { flushSync } from 'react-dom'
 import { useTranslation } from 'react-i18next'
 import { tip, tipLabel } from '../../../components/tooltip/tip.ts'
 import { once } from '../../../lib/browser/doubleClick.ts'
+import { useSaid } from '../../../lib/speech.ts'
 import { useFeedback } from '../../../lib/useFeedback.ts'
 import { playback } from '../../../playback/playback.ts'
 import { useAppActions } from '../../../state/useApp.ts'
@@ -23,6 +24,7 @@ export function AudioActions({ meetingId, audio, canDelete }: AudioActionsProps)
   const [deletion, setDeletion] = useState<'none' | 'asking' | 'running'>('none')
   const [saving, setSaving] = useState(false)
   const [saveFailure, showSaveFailure] = useFeedback<'meetingDetail:downloadError'>()
+  useSaid(saveFailure && t(saveFailure))
   const ready = audio.status === 'present'
 
   async function save() {

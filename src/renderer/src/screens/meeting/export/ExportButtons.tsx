@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next'
 import { tipLabel } from '../../../components/tooltip/tip.ts'
 import { copyText } from '../../../lib/browser/copyText.ts'
 import { once } from '../../../lib/browser/doubleClick.ts'
+import { useSaid } from '../../../lib/speech.ts'
 import { useFeedback } from '../../../lib/useFeedback.ts'
 import { useAppActions } from '../../../state/useApp.ts'
 
@@ -46,9 +47,12 @@ interface ExportButtonsProps {
 
 /** Copies a tab's text, or saves it as a Markdown file. */
 export function ExportButtons({ text, fileName, disabled, onExported }: ExportButtonsProps) {
+  const { t } = useTranslation('meetingDetail')
   const { saveText } = useAppActions()
   const [copyFeedback, showCopyFeedback] = useFeedback<'copied'>()
   const [downloadFeedback, showDownloadFeedback] = useFeedback<'downloaded' | 'downloadError'>()
+  useSaid(copyFeedback && t(copyFeedback))
+  useSaid(downloadFeedback && t(downloadFeedback))
 
   async function copy() {
     if (!(await copyText(text()))) return

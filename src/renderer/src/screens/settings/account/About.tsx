@@ -1,10 +1,12 @@
 import { BUSY_BUTTON, Icon } from '@kelo/ui'
+import { useEffect, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
 import { CONTACT_TARGETS, LICENSES_TARGET } from '../../../../../shared/externalTargets.ts'
 import { useSavedSwitch } from '../../../components/setup/useSavedSwitch.ts'
 import { formatLocale } from '../../../i18n/i18n.ts'
 import { kelo } from '../../../kelo.ts'
 import { siteLink } from '../../../lib/browser/siteLink.ts'
+import { say } from '../../../lib/speech.ts'
 import { useAppActions, useAppState } from '../../../state/useApp.ts'
 import { openExternal } from '../../../state/window/openExternal.ts'
 import { Row, RowGroup, SwitchRow } from '../Row.tsx'
@@ -40,6 +42,12 @@ function UpdatesRow() {
   const { t, i18n } = useTexts()
   const { checkForUpdates } = useAppActions()
   const { state, blockedSince, blockedKind } = useAppState((app) => app.updater)
+
+  const wasChecking = useRef(false)
+  useEffect(() => {
+    if (wasChecking.current) say(t(`update.status.${state}`))
+    wasChecking.current = state === 'checking'
+  }, [state, t])
 
   function describe(): string {
     const status = t(`update.status.${state}`)
