@@ -13,7 +13,7 @@ import {
   type WavTracks,
   WORKER_CANCELLED_MSG,
 } from '@kelo/shared-types'
-import { ingestNotes, type SaveRecordingAudioOnlyRequest } from '@kelo/validation'
+import { ingestNotes, type SaveRecordingAudioOnlyRequest, type StopDetails } from '@kelo/validation'
 import type { RealMeetingStore } from '../../../services/meetingFolder/realMeetingStore.ts'
 import type { RescuedRecording, StoredMeeting } from '../../../shared/api/index.ts'
 import { errorCode, errorMessage } from '../../../shared/errors.ts'
@@ -135,16 +135,24 @@ export function createStops(deps: StopsDeps) {
     return linkAndReread(stop)
   }
 
+  function tell({ title, notes }: StopDetails, outcome?: RescuedRecording['outcome']): void {
+    deps.onRecordingRescued({ title, hasNotes: notes.length > 0, outcome })
+  }
+
+  function tellOfRescue(details: StopDetails, failure: unknown): void {
+    const message = errorMessage(failure)
+    if (message.endsWith(NOTES_RESCUED_MARK)) tell(details, 'noAudio')
+    else if (message.endsWith(RECORDING_RESCUED_MARK)) tell(details)
+  }
+
   /** Brings a recording to its end without a page. Never rejects. */
   async function settle(wavPath: string): Promise<void> {
     const record = stopped.recordOf(wavPath)
     if (!record) return
-    const tell = (outcome?: RescuedRecording['outcome']) =>
-      deps.onRecordingRescued({ title: record.title, hasNotes: record.notes.length > 0, outcome })
     const meeting = session.resume(wavPath, record).then(async ({ isPart }) => {
       const stored = await complete(stopOf(wavPath, record))
-      if (isPart) tell('savedInPart')
-      else if (stored.transcriptStatus === 'error') tell('notTranscribed')
+      if (isPart) tell(record, 'savedInPart')
+      else if (stored.transcriptStatus === 'error') tell(record, 'notTranscribed')
       return stored
     })
     settled.set(wavPath, meeting)
@@ -153,8 +161,7 @@ export function createStops(deps: StopsDeps) {
     } catch (error) {
       console.error(`Kelo: could not store a stopped recording (${errorCode(error)})`)
       settleIfHeld(wavPath, error)
-      if (errorMessage(error).endsWith(NOTES_RESCUED_MARK)) tell('noAudio')
-      else if (errorMessage(error).endsWith(RECORDING_RESCUED_MARK)) tell()
+      tellOfRescue(record, error)
     }
   }
 
@@ -196,12 +203,13 @@ export function createStops(deps: StopsDeps) {
 
     /** The page has crashed before it had sent the rest. */
     async persistPart(recording: StoppedSound): Promise<void> {
-      const { title, notes = [] } = recording.details ?? {}
-      const outcome = await persist(recording).then(
-        () => 'savedInPart' as const,
-        () => undefined,
-      )
-      deps.onRecordingRescued({ title, hasNotes: notes.length > 0, outcome })
+      const details = recording.details ?? newStopRecord()
+      try {
+        await persist(recording)
+        tell(details, 'savedInPart')
+      } catch (error) {
+        tellOfRescue(details, error)
+      }
     },
 
     /** The meeting that is made without the page, which was merely slow to ask for it. */
