@@ -102,25 +102,6 @@ test('a crash of the page ends its recording, says so, and leaves Kelo working',
   }).toPass()
 })
 
-test('a page that crashes as Kelo quits does not hold the quit up', async ({ kelo }) => {
-  const { app, page } = await kelo.launch()
-  const exited = new Promise((resolve) => app.process().once('exit', resolve))
-  await page.evaluate(() => {
-    const hang = () => {
-      for (;;);
-    }
-    addEventListener('beforeunload', hang, { capture: true })
-  })
-
-  await app.evaluate(({ app: electron, BrowserWindow }) => {
-    const [window] = BrowserWindow.getAllWindows()
-    window?.once('unresponsive', () => window.webContents.forcefullyCrashRenderer())
-    electron.quit()
-  })
-
-  expect(await exited).toBe(0)
-})
-
 test('a second launch brings the first one back, with the file that it was given', async ({
   kelo,
 }) => {

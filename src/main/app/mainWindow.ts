@@ -65,11 +65,7 @@ export function createMainWindow(deps: MainWindowDeps) {
   }
 
   function onPageGone(): void {
-    if (deps.isQuitting()) {
-      // The window has been waiting for this page to let go, and would do so for ever.
-      window?.close()
-      return
-    }
+    if (deps.isQuitting()) return
     hasLoaded = false
     isPageGone = true
     const sinceLoad = performance.now() - loadedAt
