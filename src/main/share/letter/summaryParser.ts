@@ -18,7 +18,9 @@ function withoutEmptyLinks(pieces: Token[] | null): Token[] | null {
  * a link with any other address are never parsed as such. Nothing filters the output afterwards.
  */
 function createSummaryParser(): MarkdownIt {
-  const parser = markdownIt({ html: false, linkify: false, typographer: false }).disable('image')
+  const parser = markdownIt({ html: false, linkify: false, typographer: false })
+  // The page shows a link's definition as text, which the letter must not lose.
+  parser.disable(['image', 'reference'])
   parser.validateLink = (address) => LINK_SCHEMES.test(address.trim())
   guardTables(parser)
   parser.core.ruler.after('inline', 'linksWithoutAddress', ({ tokens }) => {

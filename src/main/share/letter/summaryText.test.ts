@@ -11,6 +11,7 @@ test.each([
   ['numbers and long items', '9. a\n   b\n10. c  \n    d', '9. a\n   b\n10. c\n    d'],
   ['cells beyond the header', '|a|b|\n|-|-|\n|1|2|3|', 'a | b\n1 | 2|3'],
   ['an empty item', '- a\n-\n\nb', '- a\n\nb'],
+  ['a list of sources', 'x [1]\n\n[1]: https://a.example', 'x [1]\n\n[1]: https://a.example'],
   [
     'links and markup',
     '[x](https://a.example) <https://b.example> <c@example.com> & <b>"y"</b>',
