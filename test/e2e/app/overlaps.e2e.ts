@@ -12,6 +12,7 @@ import { openMeeting, seedDocument, seedMeeting, storedMeeting } from '../suppor
 import {
   notesEditor,
   prepareCapture,
+  pressRecord,
   recordingScreen,
   startRecording,
   typeNotes,
@@ -127,6 +128,12 @@ test('in a narrow window nothing covers what the user opens', async ({ kelo, pag
   await expect(page.getByRole('dialog')).toBeVisible()
   await app.host.push('kelo:openMeeting', meeting.id)
   await expect(page.getByRole('dialog')).toBeHidden()
+  await app.host.change({ microphoneStatus: 'denied' })
+  await pressRecord(page)
+  await expect(page.getByRole('dialog')).toBeVisible()
+  await app.host.push('kelo:openMeeting', meeting.id)
+  await expect(page.getByRole('dialog')).toBeHidden()
+  await app.host.change({ microphoneStatus: 'granted' })
   await accountButton(page).click()
   await app.host.push('kelo:openMeeting', meeting.id)
   await expect(accountButton(page)).toHaveAttribute('aria-expanded', 'false')

@@ -23,13 +23,16 @@ export function uncovered(state: State): Pick<StoredState, 'agentOpen'> {
   return { agentOpen: layoutOf(window.innerWidth, state).withRail }
 }
 
-/** The menus and dialogs that the user has opened over a screen. */
+/** The menus and dialogs that the user has opened over a screen, and the alerts met there. */
 export const NOTHING_OVER = {
   accountOpen: false,
   settingsOpen: false,
   addingCalendar: false,
   whatsNewOpen: false,
   importExplainerOpen: false,
+  modelAlertOpen: false,
+  micAccessAlert: null,
+  importBusyAlert: false,
 }
 
 /** A change to a screen that the user asks for. Nothing that was open before stays over it. */
