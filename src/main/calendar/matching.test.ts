@@ -76,6 +76,6 @@ test('an invitation without an answer gives way to whatever the user has agreed 
   expect(findOverlap(span, [strange, event('10:00-10:40')], own)?.eventId).toBe('10:00-10:40')
   expect(findOverlap(span, [strange, toTeam, accepted], own)?.eventId).toBe('z')
   expect(findOverlap(span, [strange, toTeam], own)?.eventId).toBe('b')
-  expect(findOverlap(span, [strange, toTeam])?.eventId).toBe('b')
+  expect(findOverlap(span, [strange, toTeam], new Set(['']))?.eventId).toBe('b')
   expect(findOverlap(span, [strange], own)?.eventId).toBe('a')
 })

@@ -3,26 +3,29 @@ import type { CalendarSecret } from './connections/connectionStore.ts'
 
 export const comparableAddress = (address: string) => address.trim().toLowerCase()
 
-/** By which invitations know the user: those of the account and of the calendars. */
+/**
+ * By which invitations know the user: those of the account and of the calendars. An empty one stands
+ * for the address of a calendar that does not tell it.
+ */
 export function ownAddresses(
   connections: CalendarSecret[],
   accountEmail: string | null,
 ): ReadonlySet<string> {
-  const logins = connections.map((connection) =>
-    connection.transport === 'caldav' ? connection.username : addressIn(connection.url),
+  const addresses = connections.map((connection) =>
+    addressIn(connection.transport === 'caldav' ? connection.username : connection.url),
   )
-  return new Set([accountEmail ?? '', ...logins].map(comparableAddress))
+  return new Set([...addresses, ...(accountEmail ? [accountEmail] : [])].map(comparableAddress))
 }
 
-/** Some private links to a calendar name whose it is. */
-function addressIn(feedUrl: string): string {
-  return /[^/]+@[^/]+/.exec(feedUrl.replaceAll('%40', '@'))?.[0] ?? ''
+/** Most logins are an address, and some private links hold one. */
+function addressIn(text: string): string {
+  return /[^/]+@[^/]+/.exec(text.replaceAll('%40', '@'))?.[0] ?? ''
 }
 
 /**
  * Anyone can put an event into somebody's calendar by inviting them. Until the user has said yes to
- * it, or at least maybe, it proves nothing about what they did at that time. The user may also be
- * invited by an address that Kelo does not know, and then be any of those who have not answered.
+ * it, or at least maybe, it proves nothing about what they did at that time. A user whose address is
+ * not known may be any of those who have not answered.
  */
 export function ownAnswer(
   attendees: CalendarOccurrenceAttendee[],
@@ -33,5 +36,5 @@ export function ownAnswer(
   const isOpen = attendees.some(
     ({ kind, responseStatus }) => kind !== 'room' && responseStatus === 'needsAction',
   )
-  return isOpen ? 'perhaps invited' : 'not invited'
+  return own.has('') && isOpen ? 'perhaps invited' : 'not invited'
 }

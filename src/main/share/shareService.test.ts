@@ -80,25 +80,26 @@ test.each([
   expect(people.filter((person) => person.suggested).map(({ email }) => email)).toEqual(suggested)
 })
 
-test("an unanswered invitation to an address that may be the user's suggests nobody", async () => {
-  const invitation = (responseStatus: 'accepted' | 'needsAction') => ({
-    linkedEventAttendees: () => [
-      { email: 'alias@example.com', responseStatus },
-      { email: 'anna@lookalike.example', responseStatus: 'accepted' as const },
-    ],
-  })
-  const url = 'https://calendar.example.com/ical/alias%40example.com/private/basic.ics'
-  const feed = { list: () => [{ connectionId: 'c', transport: 'ics' as const, url }] }
-  const suggested = async (deps: Partial<ShareDeps>) =>
-    (await setUp({}, deps).share.attendees('m1'))
-      .filter((person) => person.suggested)
-      .map(({ email }) => email)
+test('an unanswered invitation suggests nobody where the calendar does not tell whose it is', async () => {
+  async function suggested(responseStatus: 'accepted' | 'needsAction', url: string) {
+    const deps = {
+      events: {
+        linkedEventAttendees: () => [
+          { email: 'me@work.example', responseStatus },
+          { email: 'anna@lookalike.example', responseStatus: 'accepted' as const },
+        ],
+      },
+      connections: { list: () => [{ connectionId: 'c', transport: 'ics' as const, url }] },
+    }
+    const people = await setUp({}, deps).share.attendees('m1')
+    return people.filter((person) => person.suggested).map(({ email }) => email)
+  }
 
-  expect(await suggested({ events: invitation('needsAction') })).toEqual([])
-  expect(await suggested({ events: invitation('accepted') })).toHaveLength(2)
-  expect(await suggested({ events: invitation('accepted'), connections: feed })).toEqual([
-    'anna@lookalike.example',
-  ])
+  const anna = 'anna@lookalike.example'
+  expect(await suggested('needsAction', 'https://example.com/secret.ics')).toEqual([])
+  expect(await suggested('accepted', 'https://example.com/secret.ics')).toContain(anna)
+  expect(await suggested('needsAction', 'https://example.com/me%40work.example/a.ics')).toEqual([])
+  expect(await suggested('accepted', 'https://example.com/me%40work.example/a.ics')).toEqual([anna])
 })
 
 test('a share is recorded, and its letter and file stay at hand', async () => {
