@@ -58,11 +58,12 @@ export function focusHolder(): Element | null {
   return activeElement === document.body ? lastFocused : activeElement
 }
 
-/** Whether the user has a text field of the screen in hand, which another screen would take away. */
-export function isTypingOnScreen(): boolean {
-  return (
-    document.querySelector('main :is(input, textarea, [contenteditable="true"]):focus') !== null
-  )
+/**
+ * Whether the user has a text field in hand. Another screen would take it away, or change what the
+ * agent is being asked about.
+ */
+export function isTyping(): boolean {
+  return document.querySelector(':is(input, textarea, [contenteditable="true"]):focus') !== null
 }
 
 export function rememberOpener(popup: Element, opener: Element | null): void {

@@ -76,6 +76,17 @@ test.each([
   expect(app.state().route).toBe(last)
 })
 
+test('no meeting opens by itself while a question to the agent is being typed', async () => {
+  const app = await startRecordingApp({ state: { route: 'onboarding' } })
+  await app.record()
+  await app.stopRecording()
+  const question = document.body.appendChild(document.createElement('textarea'))
+  question.focus()
+  await app.answer(MEETING)
+  question.remove()
+  expect(app.state()).toMatchObject({ route: 'library', meetings: [{ id: 'm1' }] })
+})
+
 test.each([MEETING, 'asr boom'])(
   'an earlier stop leaves a newer recording alone',
   async (outcome) => {

@@ -6,7 +6,7 @@ import {
 } from '@kelo/validation'
 import { getElapsedSec, resetElapsedSec } from '../../audio/recordingClock.ts'
 import { i18n } from '../../i18n/i18n.ts'
-import { isTypingOnScreen } from '../../lib/browser/focusKeeper.ts'
+import { isTyping } from '../../lib/browser/focusKeeper.ts'
 import { clampRecordingTitle } from '../../lib/clamp.ts'
 import { transcriptionErrorCode } from '../../lib/errors/analyticsCodes.ts'
 import { logFailure } from '../../lib/errors/logFailure.ts'
@@ -132,7 +132,7 @@ export function createRecordingStop(deps: StopDeps & { live(): RecordingStart | 
     settle(stop, () => {
       showMeeting(stop, meeting)
       track('transcription_completed', durationOf(stop))
-      if (ownsSlot(stop) && stop.origin === null && !isTypingOnScreen()) {
+      if (ownsSlot(stop) && stop.origin === null && !isTyping()) {
         store.set(meetingScreen(meeting.id, 'transcript'))
       }
       jobs.continueWithSplit(job, meeting.id, stop.parked.participantCount)
