@@ -95,6 +95,7 @@ test('the focus goes on with the work, and is never lost with what it was on', a
     await button(page, 'Новый проект').press('Enter')
     await page.keyboard.type('Альфа')
     await pressKeys(page, 'Enter')
+    await expect(button(page, 'Действия с проектом')).toHaveAccessibleDescription('Альфа')
     await button(page, 'Действия с проектом').press('Enter')
     await menuItem('Удалить').press('Enter')
     await button(dialog, 'Удалить').press('Enter')

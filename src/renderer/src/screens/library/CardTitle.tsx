@@ -49,6 +49,7 @@ export function CardTitle({ meeting, onDelete }: CardTitleProps) {
         type="button"
         className="icon-btn"
         aria-label={t('card.renameAria')}
+        aria-description={meeting.title}
         onClick={() => setRenaming(true)}
       >
         <Icon name="edit" size={15} />
@@ -57,6 +58,7 @@ export function CardTitle({ meeting, onDelete }: CardTitleProps) {
         type="button"
         className="icon-btn meeting-card-delete"
         aria-label={t('card.deleteAria')}
+        aria-description={meeting.title}
         onClick={onDelete}
       >
         <Icon name="trash" size={15} />

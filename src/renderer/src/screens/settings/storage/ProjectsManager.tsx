@@ -92,6 +92,7 @@ export function ProjectsManager() {
             type="button"
             className="icon-btn"
             {...tipLabel(t('common:rename'))}
+            aria-description={project}
             {...fieldOpener(project)}
           >
             <Icon name="edit" size={15} />
@@ -100,6 +101,7 @@ export function ProjectsManager() {
             type="button"
             className="icon-btn danger"
             {...tipLabel(t('common:delete'))}
+            aria-description={project}
             onClick={() => begin('deleting', project)}
           >
             <Icon name="trash" size={15} />

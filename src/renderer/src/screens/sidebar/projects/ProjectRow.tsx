@@ -83,6 +83,7 @@ export function ProjectRow(props: ProjectRowProps) {
               type="button"
               className="icon-btn"
               aria-label={t('projectMenuAriaLabel')}
+              aria-description={name}
               aria-haspopup="menu"
               aria-expanded={activity === 'menu'}
               onClick={() => onActivity(activity === 'menu' ? null : 'menu')}
