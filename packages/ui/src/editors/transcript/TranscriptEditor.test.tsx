@@ -1,9 +1,11 @@
 import { render, screen } from '@testing-library/react'
 import type { TiptapEditorHTMLElement } from '@tiptap/core'
+import type { Transaction } from '@tiptap/pm/state'
 import { type ComponentProps, createRef, StrictMode } from 'react'
 import { expect, test, vi } from 'vitest'
 import { readParagraphs, writeParagraphs } from './markdown.ts'
 import type { TranscriptEditorHandle } from './mountTranscript.ts'
+import type { TranscriptSegment } from './segments.ts'
 import { TranscriptEditor } from './TranscriptEditor.tsx'
 
 vi.mock('./markdown.ts', { spy: true })
@@ -34,18 +36,24 @@ function show(props: Props = {}) {
   )
   const { rerender, unmount } = render(editor({}))
 
+  function edit(change: (tr: Transaction) => void) {
+    const textbox = screen.getByRole<TiptapEditorHTMLElement>('textbox')
+    textbox.focus()
+    const view = textbox.editor?.view
+    if (!view) return
+    const { tr } = view.state
+    change(tr)
+    view.dispatch(tr)
+  }
+
   return {
     onCommit,
+    edit,
     unmount,
     rerender: (more: Props) => rerender(editor(more)),
     flush: () => ref.current?.flush(),
     /** Replaces the first `length` characters of the transcript. */
-    typeOver(length: number, text: string) {
-      const textbox = screen.getByRole<TiptapEditorHTMLElement>('textbox')
-      textbox.focus()
-      const view = textbox.editor?.view
-      view?.dispatch(view.state.tr.insertText(text, 1, 1 + length))
-    },
+    typeOver: (length: number, text: string) => edit((tr) => tr.insertText(text, 1, 1 + length)),
   }
 }
 
@@ -72,6 +80,24 @@ test.each([
   typeOver(6, '')
   rerender({ variant: 'note' })
   expect(onCommit.mock.calls).toEqual([[saved]])
+})
+
+test.each<[string, (edit: Transaction) => void, string]>([
+  [
+    'a new paragraph',
+    (edit) =>
+      edit.insert(5, edit.doc.type.schema.node('paragraph', null, edit.doc.slice(1, 2).content)),
+    'one\r\n\r\no\r\n\r\n\r\ntwo  \r\n',
+  ],
+  ['a lost line end', (edit) => edit.join(5), 'onetwo  \r\n'],
+])('%s leaves the white space in the rest of a document alone', async (_, change, saved) => {
+  const texts = ['one\r\n\r\n\r\n', 'two  \r\n']
+  const segments = texts.map((text, index) => ({ ...HELLO, id: `g${index}`, text }))
+  const { edit, flush, onCommit } = show({ variant: 'note', segments })
+  edit(change)
+  await flush()
+  const [committed]: TranscriptSegment[][] = onCommit.mock.lastCall ?? []
+  expect(committed?.map(({ text }) => text).join('')).toBe(saved)
 })
 
 test('an empty transcript sends nothing by itself, and a meeting without speakers never does', async () => {

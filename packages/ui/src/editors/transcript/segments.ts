@@ -62,16 +62,18 @@ interface Writing {
   fence: Fence
 }
 
-/** Gives the lines before and after an edit the ends that they had. */
-function withLineEndsOf(stored: string, text: string): string {
-  const ends = stored.match(/\r\n?|\n/g) ?? []
+const lineEnds = (text: string) => text.match(/\r\n?|\n/g) ?? []
+
+/** Gives the lines before and after an edit the ends that they had, and `newEnd` to the first. */
+function withLineEndsOf(stored: string, text: string, newEnd: string): string {
+  const ends = lineEnds(stored)
   const before = withLineFeeds(stored.trimEnd()).split('\n')
   const lines = text.split('\n')
   const removed = before.length - lines.length
   const edited = lines.findIndex((line, index) => line !== before[index])
   const isBefore = (index: number) => edited < 0 || index < edited
   const endOf = (index: number) =>
-    ends[isBefore(index) ? index : Math.max(edited, index + removed)] ?? ends.at(-1) ?? '\n'
+    ends[isBefore(index) ? index : Math.max(edited, index + removed)] ?? ends.at(-1) ?? newEnd
   return lines.map((line, index) => (index === 0 ? line : endOf(index - 1) + line)).join('')
 }
 
@@ -101,9 +103,15 @@ export function createSegmentCodec(
 ) {
   const loaded = new Map<string, Writing>()
   const written = new Map<string, Writing>()
+  /**
+   * The white space between a document's segments, by the segment that follows it, or by '' at the
+   * end. It is no part of the text on screen.
+   */
+  const gaps = new Map<string, string>()
+  let lineEnd = '\n'
 
-  /** The white space between a document's segments is no part of the text on screen. */
   const shownText = (text: string) => (isDocument ? text.trimEnd() : text)
+  const gapBefore = (id: string) => (isDocument ? (gaps.get(id) ?? lineEnd.repeat(2)) : '')
 
   const fenceBelow = (fence: Fence, text: string) =>
     isDocument ? fenceAfter(fence, text) : undefined
@@ -115,9 +123,7 @@ export function createSegmentCodec(
 
     const stored = loaded.get(id)?.text ?? ''
     const edited = writeParagraphs(schema, paragraphs, stored, fence)
-    const text =
-      withLineEndsOf(written.get(id)?.text ?? stored, edited) +
-      stored.slice(shownText(stored).length)
+    const text = withLineEndsOf(written.get(id)?.text ?? stored, edited, lineEnd)
     written.set(id, { text, paragraphs, fence })
     return text
   }
@@ -126,17 +132,24 @@ export function createSegmentCodec(
     toDoc(segments: Segments): Node {
       loaded.clear()
       written.clear()
+      gaps.clear()
+      if (isDocument) lineEnd = lineEnds(segments.map(({ text }) => text).join(''))[0] ?? '\n'
       const empty = { id: newSegmentId(), speakerId: defaultSpeakerId(), tc: FIRST_TC, text: '' }
 
       let fence = outerFence
+      let gap = ''
       const nodes = withUniqueIds(segments.length > 0 ? segments : [empty]).flatMap((segment) => {
-        const { id, speakerId, tc, text } = segment
-        const paragraphs = readParagraphs(schema, shownText(text), fence)
+        const { id, speakerId, tc } = segment
+        const text = shownText(segment.text)
+        const paragraphs = readParagraphs(schema, text, fence)
         loaded.set(id, { text, paragraphs, fence })
+        gaps.set(id, gap)
+        gap = segment.text.slice(text.length)
         fence = fenceBelow(fence, text)
         const attrs = { segmentId: id, speakerId, tc }
         return paragraphs.map((content) => schema.node('paragraph', attrs, content))
       })
+      gaps.set('', gap)
       return schema.topNodeType.create(null, nodes)
     },
 
@@ -145,10 +158,11 @@ export function createSegmentCodec(
       const before = new Map(baseline.map((segment) => [segment.id, segment]))
       let fence = outerFence
 
-      return runs.map((run) => {
+      return runs.map((run, index) => {
         const id = run.segmentId ?? newSegmentId()
-        const text = textOf(id, run, fence)
-        fence = fenceBelow(fence, text)
+        const shown = textOf(id, run, fence)
+        const text = shown + gapBefore(runs[index + 1]?.segmentId ?? '')
+        fence = fenceBelow(fence, shown)
         const old = before.get(id)
         return {
           id,
