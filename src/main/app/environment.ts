@@ -24,11 +24,6 @@ export function isIsolatedRun(env: Environment): boolean {
   return Boolean(env.KELO_USER_DATA_DIR)
 }
 
-/** Where recordings wait. A start settles what it finds there, so no other profile may share it. */
-export function tempFolder(env: Environment, systemTemp: () => string): string {
-  return env.KELO_USER_DATA_DIR ? path.join(env.KELO_USER_DATA_DIR, 'temp') : systemTemp()
-}
-
 /** Never in a packaged build, where it would give an outside page the channels and the microphone. */
 export function devServerUrl(env: Environment, isPackaged: boolean): string | undefined {
   return (!isPackaged && env.KELO_DEV_SERVER_URL) || undefined

@@ -9,14 +9,13 @@ import { resolveModelSettings } from '../models/settings.ts'
 import type { Lifecycle } from '../shell/shell.ts'
 import type { AppContext } from './context.ts'
 import { demoAudioPath } from './demoAudioPath.ts'
-import { tempFolder } from './environment.ts'
 
 function facadeConfig({ shell: { paths, program }, env, build }: AppContext): KeloConfig {
   const { isPackaged } = program
   return {
     appVersion: build.version,
     userDataDir: paths.userData(),
-    tempDir: tempFolder(env, paths.temp),
+    tempDir: paths.temp(),
     ffmpegPath: paths.ffmpeg(),
     demoAudioPath: demoAudioPath(isPackaged, paths.resources, paths.mainCode),
     backendBaseUrl: resolveBaseUrl(env.KELO_API_BASE_URL, build.apiBaseUrl),

@@ -2,6 +2,7 @@ import path from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { AUDIO_SCHEME } from '../../shared/meetings/meetingAudioUrl.ts'
 import { clearImports } from '../audio/decodeMedia.ts'
+import { adoptRecordings } from '../audio/recordingSession.ts'
 import { registerIpc } from '../ipc/registerIpc.ts'
 import type { KeloMain } from '../keloApi/contract.ts'
 import { menuTexts } from '../texts/menuTexts.ts'
@@ -10,7 +11,7 @@ import { pushAnnouncementInvalidations } from './announcementPushes.ts'
 import { createCalendar } from './calendar.ts'
 import { allowCapture } from './capturePermissions.ts'
 import type { AppContext } from './context.ts'
-import { devServerUrl, e2eSeedEnabled, rendererEntry, tempFolder } from './environment.ts'
+import { devServerUrl, e2eSeedEnabled, isIsolatedRun, rendererEntry } from './environment.ts'
 import { createFacade, stopFacadeAtQuit } from './facade.ts'
 import { originOf } from './mainWindow.ts'
 import { watchForPageCrash } from './pageCrash.ts'
@@ -68,10 +69,11 @@ function showMenu({ shell, translator }: AppContext): void {
 export async function runWhenReady(context: AppContext): Promise<void> {
   const { shell, env, window, outsideRequests } = context
 
+  if (!isIsolatedRun(env)) adoptRecordings(shell.paths)
   const kelo = createFacade(context)
   context.recording.watchStops(kelo.stops)
   stopFacadeAtQuit(context, kelo)
-  await clearImports(tempFolder(env, shell.paths.temp))
+  await clearImports(shell.paths.temp())
   await Promise.race([kelo.leftoversSettled, delay(LEFTOVERS_PATIENCE_MS, null, { ref: false })])
   await kelo.decideDemoOnce()
 

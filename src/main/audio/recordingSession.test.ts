@@ -6,7 +6,7 @@ import { speechWav } from '../../../test/support/generatedModels/speechWav.ts'
 import { opusTrack, testFfmpeg } from '../../../test/support/media.ts'
 import { tempDir } from '../../../test/support/tempDir.ts'
 import { openWav, wavDurationSec } from '../asr/wav.ts'
-import { openRecordings } from './recordingSession.ts'
+import { adoptRecordings, openRecordings } from './recordingSession.ts'
 import { createUnsavedRecordings } from './unsavedRecordings.ts'
 
 const GOOD = opusTrack(speechWav([], { durationSec: 2 }))
@@ -204,4 +204,14 @@ test('claims no rescue, and deletes nothing, when the tracks cannot be kept', as
     expect.stringMatching(/\.json$/),
     expect.stringMatching(/\.mic\.webm$/),
   ])
+})
+
+test('takes over what an older version has left in the folder of the system', () => {
+  const { recordings } = setUp()
+  const former = tempDir()
+  fs.mkdirSync(path.join(former, 'kelo-recordings'))
+  fs.writeFileSync(path.join(former, 'kelo-recordings/recording-1.wav'), 'audio')
+
+  adoptRecordings({ temp: () => path.dirname(recordings), formerTemp: () => former })
+  expect([filesIn(recordings), filesIn(former)]).toEqual([['recording-1.wav'], []])
 })

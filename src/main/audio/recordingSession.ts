@@ -2,8 +2,10 @@ import fs from 'node:fs'
 import path from 'node:path'
 import { RECORDING_HELD_MARK, type WavTracks, WORKER_CANCELLED_MSG } from '@kelo/shared-types'
 import type { StopDetails } from '@kelo/validation'
-import { errorMessage } from '../../shared/errors.ts'
+import { errorCode, errorMessage } from '../../shared/errors.ts'
+import type { Paths } from '../shell/shell.ts'
 import { PRIVATE_FILE_MODE, renameWithRetry } from '../util/atomicFile.ts'
+import { syncFile } from '../util/copyFile.ts'
 import { convertTracks } from './convertTracks.ts'
 import { requireFfmpeg, SAMPLE_RATE } from './ffmpeg.ts'
 import { createRescue, type Rescue, type RescuedFile } from './rescue.ts'
@@ -34,8 +36,20 @@ const trackFile = (wavPath: string, source: (typeof SOURCES)[number]) =>
   wavPath.replace(/wav$/, `${source}.webm`)
 
 /** Where recordings wait to become meetings. */
-export function recordingsTempDir(systemTempDir: string): string {
-  return path.join(systemTempDir, 'kelo-recordings')
+export function recordingsTempDir(tempDir: string): string {
+  return path.join(tempDir, 'kelo-recordings')
+}
+
+/** Takes over what an older version has left in a folder that the system empties. */
+export function adoptRecordings({ temp, formerTemp }: Pick<Paths, 'temp' | 'formerTemp'>): void {
+  const former = formerTemp && recordingsTempDir(formerTemp())
+  if (!former || !fs.existsSync(former)) return
+  try {
+    fs.cpSync(former, recordingsTempDir(temp()), { recursive: true })
+    fs.rmSync(former, { recursive: true })
+  } catch (error) {
+    console.error(`Kelo: could not take over old recordings (${errorCode(error)})`)
+  }
 }
 
 interface RecordingsDeps {
@@ -133,6 +147,7 @@ export class RecordingSession {
     }))
     const recorded = sources.filter(({ file }) => files.includes(file))
     await convertTracks(requireFfmpeg(this.#deps.ffmpegPath), recorded, partial)
+    await syncFile(partial)
     await renameWithRetry(partial, wavPath)
     await Promise.all(files.map(discard))
     this.#lastWav = wavPath

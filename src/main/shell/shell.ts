@@ -53,7 +53,10 @@ export interface Paths {
   appData(): string
   userData(): string
   setUserData(folder: string): void
+  /** This profile's own. Nobody else empties it, so a recording outlasts a restart of the computer. */
   temp(): string
+  /** The system's folder, in which older versions of this host left their recordings. */
+  formerTemp?(): string
   downloads(): string
   /** Where a packaged build keeps the files that are not code. */
   resources: string

@@ -72,7 +72,7 @@ export function createInstallation(home: string, desktop: NodeJS.ProcessEnv, bac
     scratch: (name: string) => path.join(home, name),
     /** The recordings that have not become meetings. */
     temporaryRecordings(): string[] {
-      const folder = path.join(home, 'kelo-recordings')
+      const folder = path.join(userData, 'temp/kelo-recordings')
       return fs.existsSync(folder) ? fs.readdirSync(folder) : []
     },
     /** The output of every main process so far. */

@@ -116,7 +116,6 @@ export function createBrowserShell(options: BrowserShellOptions) {
       setUserData(folder) {
         userData = folder
       },
-      // Each profile has its own, because a start settles the recordings that it finds there.
       temp: () => hostFiles().temp,
       downloads: () => path.join(os.homedir(), 'Downloads'),
       resources: path.join(options.outDir, '..', 'resources'),

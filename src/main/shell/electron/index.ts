@@ -70,7 +70,8 @@ export function createElectronShell(mainCode: string): Shell {
         fs.mkdirSync(folder, { recursive: true, mode: PRIVATE_FOLDER_MODE })
         app.setPath('userData', path.resolve(folder))
       },
-      temp: () => app.getPath('temp'),
+      temp: () => path.join(app.getPath('userData'), 'temp'),
+      formerTemp: () => app.getPath('temp'),
       downloads: () => app.getPath('downloads'),
       resources: process.resourcesPath,
       mainCode,
