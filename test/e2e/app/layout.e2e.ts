@@ -51,4 +51,12 @@ test("a meeting's notes in the narrowest column keep the title whole and every t
       timeout: 1000,
     })
   }).toPass()
+
+  await page.getByRole('button', { name: 'действия с записью' }).click()
+  await page.getByRole('menuitem', { name: 'Переименовать запись' }).click()
+  await page.keyboard.type('Название, которое в этой колонке не умещается в одну строку')
+  const tab = page.getByRole('tab', { name: 'Транскрипт' })
+  // Long enough for the title to be saved, and to take a second line above the tabs.
+  await tab.click({ delay: 300 })
+  await expect(tab).toHaveAttribute('aria-selected', 'true')
 })

@@ -1,7 +1,7 @@
 import { classNames } from '@kelo/ui'
 import { type KeyboardEvent, useEffect, useRef } from 'react'
 import { useEscape } from '../overlay/dismissal.ts'
-import { isLeft, useRemoval } from './leaving.ts'
+import { isLeft, usePresses, useRemoval } from './leaving.ts'
 
 interface InlineFieldProps {
   label: string
@@ -23,6 +23,7 @@ export function InlineField(props: InlineFieldProps) {
   const field = useRef<HTMLInputElement>(null)
   // The field loses the focus as it closes, and that must not end the edit a second time.
   const ended = useRef(false)
+  const afterPress = usePresses()
 
   useEffect(() => {
     field.current?.focus()
@@ -33,7 +34,8 @@ export function InlineField(props: InlineFieldProps) {
     if (ended.current || !field.current) return
     ended.current = true
     if (outcome === 'commit') onCommit(field.current.value)
-    onClose(how)
+    if (how.byKey) onClose(how)
+    else afterPress(() => onClose(how))
   }
 
   useEscape(() => end('discard', { byKey: true }))

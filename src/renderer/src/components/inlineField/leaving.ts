@@ -1,4 +1,5 @@
-import { type FocusEvent, useEffectEvent, useLayoutEffect } from 'react'
+import { type FocusEvent, useEffectEvent, useLayoutEffect, useRef } from 'react'
+import { usePageEvent } from '../overlay/dismissal.ts'
 
 /** Tells leaving a field from switching to another program, which leaves it the active element. */
 export const isLeft = ({ currentTarget }: FocusEvent) => document.activeElement !== currentTarget
@@ -7,4 +8,24 @@ export const isLeft = ({ currentTarget }: FocusEvent) => document.activeElement 
 export function useRemoval(onRemoval: () => void): void {
   const removed = useEffectEvent(onRemoval)
   useLayoutEffect(() => () => removed(), [])
+}
+
+/**
+ * Has what moves the page wait for the end of the press that has left the field. Otherwise the
+ * control under the pointer would slip away before it is clicked.
+ */
+export function usePresses() {
+  const isPressed = useRef(false)
+  usePageEvent('pointerdown', () => {
+    isPressed.current = true
+  })
+  usePageEvent('pointerup', () => {
+    isPressed.current = false
+  })
+
+  return (act: () => void) => {
+    if (!isPressed.current) return act()
+    // The click follows on the release at once.
+    document.addEventListener('pointerup', () => setTimeout(act), { capture: true, once: true })
+  }
 }
