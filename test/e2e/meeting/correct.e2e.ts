@@ -100,7 +100,7 @@ test('a meeting is split, corrected, filed and still so after a restart, then de
     await pressKeys(page, 'Enter', 'x', 'ArrowUp', 'End', 'Enter')
     await button('Без типа').first().click()
     await page.getByRole('menuitemradio', { name: 'Вопрос' }).click()
-    await editor('Заметки').locator('.notes-block-text').nth(1).click()
+    await expect(editor('Заметки')).toBeFocused()
     await page.keyboard.type('Кто')
     await pressKeys(page, 'ArrowUp', 'Home', 'Shift+End', 'Delete', 'ArrowDown')
     await page.keyboard.press('ControlOrMeta+z')

@@ -1,9 +1,17 @@
 import type { NoteType } from '@kelo/shared-types'
 import { EditorState, Selection } from '@tiptap/pm/state'
 import { EditorView } from '@tiptap/pm/view'
-import { describeTextbox, loadDocument } from '../document.ts'
+import { blocksOf, describeTextbox, loadDocument } from '../document.ts'
 import { cleanupTransaction, setNoteType } from './commands.ts'
-import { docToNotes, type Notes, type NotesEditorNote, notesEqual, notesToDoc } from './model.ts'
+import {
+  attrsOf,
+  docToNotes,
+  isEmpty,
+  type Notes,
+  type NotesEditorNote,
+  notesEqual,
+  notesToDoc,
+} from './model.ts'
 import { notesPlugins } from './plugins.ts'
 import { LEFT_META } from './rules.ts'
 import { createNoteViews, type NoteSlots } from './views.ts'
@@ -85,10 +93,13 @@ export function mountNotes(
     draw()
   }
 
-  function focus() {
-    if (view.isDestroyed) return
-    view.dispatch(view.state.tr.setSelection(Selection.atEnd(view.state.doc)).scrollIntoView())
+  function focusAt(selection: Selection) {
+    view.dispatch(view.state.tr.setSelection(selection).scrollIntoView())
     view.focus()
+  }
+
+  function focus() {
+    if (!view.isDestroyed) focusAt(Selection.atEnd(view.state.doc))
   }
 
   function onFocusOut({ relatedTarget }: FocusEvent) {
@@ -109,7 +120,12 @@ export function mountNotes(
     handle: { focus, getNotes } satisfies NotesEditorHandle,
 
     setType(id: string, type: NoteType | undefined) {
-      if (!view.isDestroyed && view.editable) setNoteType(id, type)(view.state, view.dispatch)
+      if (view.isDestroyed || !view.editable) return
+      setNoteType(id, type)(view.state, view.dispatch)
+      // The type of an empty note is chosen for what is typed next.
+      const chosen = blocksOf(view.state.doc).find(({ node }) => attrsOf(node).id === id)
+      if (chosen && isEmpty(chosen.node))
+        focusAt(Selection.near(view.state.doc.resolve(chosen.pos + 1)))
     },
 
     update() {
