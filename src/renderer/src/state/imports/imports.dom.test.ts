@@ -100,14 +100,17 @@ describe('a medium', () => {
     expect(cards()).toEqual([])
   })
 
-  test('that breaks off is kept, and the user hears of it', async () => {
+  test.each([
+    ['breaks off', { endedEarly: true }, /^Файл для записи «A» обрывается раньше конца/],
+    ['cannot be copied', { hasAudio: false }, /^Запись «A» сохранена без аудио/],
+  ])('that %s is kept, and the user hears of it', async (_, loss, message) => {
     const { state, importMedium, media, cards, listed } = await startImports()
     importMedium('A', { transcribe: false })
-    await media.answer(0, { ...aMeeting({ id: 'a' }), endedEarly: true })
+    await media.answer(0, { ...aMeeting({ id: 'a' }), ...loss })
 
     expect(listed()).toContain('a')
     expect(cards()).toEqual(['A error'])
-    expect(state().importJob?.message).toMatch(/^Файл для записи «A» обрывается раньше конца/)
+    expect(state().importJob?.message).toMatch(message)
   })
 
   test('cancelled as it finishes is deleted again, and the next one is not', async () => {

@@ -50,10 +50,11 @@ export function createMediaImport({ store, kelo, track, list, jobs }: MediaImpor
     list.insertMeeting(meeting)
     if (opts.transcribe) jobs.continueWithSplit(job, meeting.id, opts.participantCount)
     else jobs.finish(job)
-    if (endedEarly) {
+    const loss = meeting.hasAudio === false ? 'withoutAudio' : endedEarly && 'endedEarly'
+    if (loss) {
       const { title } = job
       jobs.add(
-        lostAudioCard(title, i18n.t('importAndModels:importProgressPill.endedEarly', { title })),
+        lostAudioCard(title, i18n.t(`importAndModels:importProgressPill.${loss}`, { title })),
       )
     }
   }
