@@ -151,6 +151,16 @@ test('the meetings of a named day are sent, whatever matches elsewhere', async (
   expect(hits.flatMap((hit) => hit.fragments)).toHaveLength(20)
 })
 
+test('a word of two letters is not taken for the beginning of others', async () => {
+  const others = ['Итоги', 'Игра'].map((title) => saying(title, ['исправили'], { title }))
+  const ask = agentOver([
+    ...others,
+    saying('ai', ['внедряем ИИ']),
+    saying('named', [], { title: 'ИИ' }),
+  ])
+  expect(idsOf(await ask('что по ИИ?')).sort()).toEqual(['ai', 'named'])
+})
+
 test('the newest meetings of a title that the question names are sent, whatever matches elsewhere', async () => {
   const series = Array.from({ length: 5 }, (_, n) =>
     saying(`planning${n}`, ['привет'], { date: `2026-03-0${n + 1}`, title: 'Планёрка' }),

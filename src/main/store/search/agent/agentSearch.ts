@@ -10,7 +10,12 @@ import { createSpellings } from '../spellings.ts'
 import { contentStems, tokenize } from '../text/tokenize.ts'
 import { createAgentReads, TRANSCRIBED } from './agentReads.ts'
 import { scoreMeetings } from './agentScores.ts'
-import { buildLexicalMatchers, type LexicalRow, rankByLexicalMatch } from './lexicalMatch.ts'
+import {
+  buildLexicalMatchers,
+  isWholeStem,
+  type LexicalRow,
+  rankByLexicalMatch,
+} from './lexicalMatch.ts'
 import { passageOf } from './passage.ts'
 import { buildQueryPlan, type QueryPlan } from './queryPlan.ts'
 
@@ -121,7 +126,7 @@ export function createAgentSearch({ db, meetings, vectorLeg, now }: AgentSearchD
 export function buildAgentFtsQuery({ terms, phrases }: Omit<QueryPlan, 'filters'>): string {
   const anyOf = (column: string, items: string[]) =>
     items.length > 0 ? [`${column} : (${items.join(' OR ')})`] : []
-  const prefixes = terms.map((term) => `${ftsString(term)}*`)
+  const prefixes = terms.map((term) => ftsString(term) + (isWholeStem(term) ? '' : '*'))
   return [...anyOf('text_stem', prefixes), ...anyOf('text', phrases.map(ftsString))].join(' OR ')
 }
 

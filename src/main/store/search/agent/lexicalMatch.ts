@@ -30,11 +30,15 @@ export function buildLexicalMatchers(
   return [...terms.slice(0, MAX_LEXICAL_MATCHERS).filter(Boolean).map(termMatcher), ...bounded]
 }
 
+/** «ИИ» has the stem «и», with which a tenth of all words begin. */
+export const isWholeStem = (term: string) => term.length === 1
+
 /** Stems only the words that may fit, each once. An English stem can end in a letter of its own. */
 function termMatcher(term: string): LexicalMatcher {
   const verdicts = new Map<string, boolean>()
+  const fits = (stem: string) => (isWholeStem(term) ? stem === term : stem.startsWith(term))
   function hasStem(word: string): boolean {
-    const verdict = verdicts.get(word) ?? stemForIndex(word).startsWith(term)
+    const verdict = verdicts.get(word) ?? fits(stemForIndex(word))
     verdicts.set(word, verdict)
     return verdict
   }
