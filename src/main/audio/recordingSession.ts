@@ -84,7 +84,8 @@ export class RecordingSession {
     onWrittenLate: (wavPath: string) => void = () => {},
   ): Promise<WavTracks> {
     const { stopped } = this.#deps
-    const trackBytes = SOURCES.reduce((sum, source) => sum + (buffers[source]?.length ?? 0), 0)
+    const parts = SOURCES.flatMap((source) => buffers[source] ?? [])
+    const trackBytes = parts.reduce((sum, { length }) => sum + length, 0)
     const record = { ...newStopRecord(details), trackBytes }
     if (stopped.isDiscarded(record)) throw new Error(WORKER_CANCELLED_MSG)
 

@@ -16,6 +16,7 @@ import { opusTrack } from '../../../../test/support/media.ts'
 import { errorMessage } from '../../../shared/errors.ts'
 import { formatDate } from '../../../shared/meetings/meetingDate.ts'
 import { clockTime, HOUR_MS } from '../../../shared/time.ts'
+import type { TrackBytes } from '../../audio/unsavedRecordings.ts'
 import { resolveRecordingStartMs } from './recordingStart.ts'
 
 const NOTES = [{ id: 'n1', text: 'позвонить заказчику', type: 'task', atSec: 5 } as const]
@@ -212,17 +213,17 @@ describe('a recording is never lost', () => {
 
 describe('a stop whose page never asks for its meeting', () => {
   const mic = opusTrack(speechWav(SAMPLE_SCRIPT))
-  const handOver = ({ kelo }: TestFacade) => {
+  const handOver = ({ kelo }: TestFacade, track: TrackBytes = mic) => {
     const known = { title: 'Синк', project: PROJECT, elapsedSec: 11, transcribe: true }
-    return kelo.stops.persist({ mic, details: { ...known, notes: [...NOTES] } })
+    return kelo.stops.persist({ mic: track, details: { ...known, notes: [...NOTES] } })
   }
   const stored = { title: 'Синк', project: PROJECT, notes: NOTES, hasAudio: true }
 
   /** Kelo has ended with the recording at hand. */
-  async function interrupted() {
+  async function interrupted(track?: TrackBytes) {
     const installation = testInstallation()
     const first = installation.launch()
-    const { path: wav } = await handOver(first)
+    const { path: wav } = await handOver(first, track)
     await first.kelo.close()
     const onRecordingRescued = vi.fn()
     const launch = () => installation.launch({ deps: { onRecordingRescued } })
@@ -282,8 +283,11 @@ describe('a stop whose page never asks for its meeting', () => {
     expect(await api.listMeetings()).toMatchObject([stored])
   })
 
-  test('becomes a meeting of what was on the disk, and the user is told of the rest', async () => {
-    const { launch, wav, onRecordingRescued } = await interrupted()
+  test.each([
+    ['a track', mic],
+    ['a long track', [mic.subarray(0, 9), mic.subarray(9)]],
+  ])('becomes a meeting of what was on the disk of %s, and the user is told', async (_, track) => {
+    const { launch, wav, onRecordingRescued } = await interrupted(track)
     fs.rmSync(wav)
     fs.writeFileSync(wav.replace('wav', 'mic.webm'), mic.subarray(0, mic.length / 2))
 
