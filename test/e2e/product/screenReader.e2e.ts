@@ -27,6 +27,15 @@ test('the focus goes on with the work, and is never lost with what it was on', a
     await app.host.holdWorker('asrWorker')
     await startRecording(page)
     await page.locator('.rec-option > input').fill('Бюджет')
+    await meeting.button('Пауза').focus()
+    for (const [width, layout] of [
+      [620, 'narrow'],
+      [1280, 'wide'],
+    ] as const) {
+      await page.setViewportSize({ width, height: 800 })
+      await expect(page.locator(`.rec-layout.${layout}`)).toBeVisible()
+      await expect(meeting.button('Пауза')).toBeFocused()
+    }
     await recordUntil(page, 10)
     const heard = await listen(page)
     await meeting.button('Остановить и расшифровать').press('Enter')

@@ -37,7 +37,8 @@ export function TransportButtons({ narrow, onCancel }: TransportProps) {
   const paused = usePaused()
   const transcribeLabel = narrow ? 'stopCompactButton' : 'stopButton'
   return (
-    <div className="rec-buttons">
+    // Where another layout draws them anew, Pause has the focus.
+    <div className="rec-buttons" data-focus-heir=".rec-buttons > :nth-last-child(2)">
       {onCancel && (
         <button type="button" className="btn ghost" onClick={onCancel}>
           {t('cancelButton')}
