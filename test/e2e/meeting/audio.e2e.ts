@@ -52,6 +52,15 @@ test("audio starts at a note's time, plays on everywhere and stops when it is de
   await scrubber.press('ArrowRight')
   await expect(page.locator('.scrubber-times > span')).toHaveText(['1:45', '10:00'])
 
+  await test.step('a slider in hand tells only where the user has put it', async () => {
+    await button('играть').press('Enter')
+    await scrubber.press('ArrowRight')
+    const told = await position()
+    await expect(page.locator('.scrubber-times > span').first()).toHaveText('1:52')
+    expect(await position()).toBe(told)
+    await button('пауза').press('Enter')
+  })
+
   await test.step('a drag to the very end stops nothing until the thumb is let go', async () => {
     await button('играть').click()
     await expect(button('пауза')).toBeVisible()

@@ -10,7 +10,8 @@ export function RecordingPillBody({ onClick }: { onClick: () => void }) {
     <button type="button" className="floating recording" onClick={onClick}>
       <span className="dot" />
       <span className="sr-only">{t('statusRecording')}</span>
-      {formatElapsed(seconds)}
+      {/* In the name, every second would be read out while the button has the focus. */}
+      <span aria-hidden>{formatElapsed(seconds)}</span>
     </button>
   )
 }

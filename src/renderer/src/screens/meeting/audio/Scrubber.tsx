@@ -26,11 +26,21 @@ export function Scrubber({ meetingId, current, disabled, total }: ScrubberProps)
   // While the thumb is dragged the sound goes on, or it would be over at the far end.
   const [dragged, setDragged] = useState<number | null>(null)
   const position = current ? (dragged ?? sought?.to ?? time) : 0
-  const value = Math.min(position, total)
+  const played = Math.min(position, total)
+
+  // Screen readers speak every change of a focused slider, over the meeting's own voices. While the
+  // keyboard has it, its value follows only the user; the thumb is drawn where the sound is.
+  const [told, setTold] = useState<number | null>(null)
+  const value = Math.min(told ?? position, total)
+  const share = (seconds: number) => (total > 0 ? seconds / total : 0)
   // React's types know no custom properties.
-  const fill = { '--played': `${total > 0 ? (value / total) * 100 : 0}%` } as CSSProperties
+  const fill = {
+    '--played': `${share(played) * 100}%`,
+    '--ahead': share(played - value),
+  } as CSSProperties
 
   function seek(to: number) {
+    if (told !== null) setTold(to)
     setSought({ from: time, to })
     playback.seek(meetingId, to)
   }
@@ -40,8 +50,12 @@ export function Scrubber({ meetingId, current, disabled, total }: ScrubberProps)
     setDragged(null)
   }
 
-  function stepByKey(event: KeyboardEvent) {
+  function stepByKey(event: KeyboardEvent<HTMLInputElement>) {
     const step = SECONDS_BY_KEY[event.key]
+    // The range's own keys, too, go on from where the sound is.
+    if (step === undefined && /^(Arrow|Page)/.test(event.key)) {
+      event.currentTarget.valueAsNumber = played
+    }
     if (step === undefined) return
     event.preventDefault()
     seek(clamp(position + step, 0, total))
@@ -58,8 +72,13 @@ export function Scrubber({ meetingId, current, disabled, total }: ScrubberProps)
         style={fill}
         disabled={disabled}
         aria-label={t('seekAriaLabel')}
-        aria-valuetext={formatPlayerTime(position)}
-        onPointerDown={(event) => setDragged(event.button === 0 ? value : null)}
+        aria-valuetext={formatPlayerTime(told ?? position)}
+        onFocus={({ target }) => target.matches(':focus-visible') && setTold(played)}
+        onBlur={() => setTold(null)}
+        onPointerDown={(event) => {
+          setTold(null)
+          setDragged(event.button === 0 ? played : null)
+        }}
         onPointerUp={endDrag}
         onPointerCancel={endDrag}
         onChange={({ target: { valueAsNumber: to } }) => {
