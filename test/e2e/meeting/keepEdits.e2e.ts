@@ -163,6 +163,7 @@ test('a failed save is shown, waits for the next visit and is sent again', async
   await turns('Спикер 1').last().click()
   await menuItem('Новый спикер').click()
   await expectAccessible(floatingCard(page))
+  await expect(turns('Спикер 1').last()).toBeFocused()
 })
 
 test('a quit or a reload with the caret still in a text keeps what was typed', async ({

@@ -29,6 +29,7 @@ export function speakerOperations(deps: OperationDeps) {
     },
 
     async giveToNewSpeaker(segmentId: string) {
+      editor.current?.focusSpeaker(segmentId)
       const saved = await editor.current?.flush()
       if (!editor.current) return
       const created = saved ? await deps.createSpeaker(meetingId) : null
