@@ -24,7 +24,8 @@ export interface QueryPlanContext {
 }
 
 const QUOTED_SPAN = /"[^"]+"|«[^»]+»/g
-const ACRONYM = /\b[A-Z][A-Z0-9](?:[A-Z0-9/-]*[A-Z0-9])?\b/g
+/** Also «1:1», as many call a talk of two. */
+const ACRONYM = /\b(?:[A-Z][A-Z0-9](?:[A-Z0-9/-]*[A-Z0-9])?|\d:\d)\b/g
 
 /** Reads a question as phrases, hints and the search terms that remain. */
 export function buildQueryPlan(question: string, context: QueryPlanContext): QueryPlan {
