@@ -13,6 +13,9 @@ const MEETINGS_WITH_VOICES = `
   meetings m JOIN speakers s ON s.meeting_id = m.id
     AND EXISTS (SELECT 1 FROM segments WHERE meeting_id = m.id AND speaker_id = s.id)`
 
+/** In how many turns a word occurs that says little about which meeting is meant. */
+const COMMON_FROM = 20
+
 const FRAGMENTS_OF_MEETING = `
   SELECT g.tc, coalesce(s.name, '') AS speakerName, g.text FROM segments g
   LEFT JOIN speakers s ON s.meeting_id = g.meeting_id AND s.id = g.speaker_id
@@ -69,6 +72,13 @@ export function createAgentReads(db: Connection) {
     )
     .pluck()
 
+  const countUpToCommon = db
+    .prepare<[string], number>(
+      `SELECT count(*) FROM
+         (SELECT 1 FROM search_fts WHERE search_fts MATCH ? LIMIT ${COMMON_FROM})`,
+    )
+    .pluck()
+
   const firstFragments = db.prepare<[string, number], SearchFragment>(
     `${FRAGMENTS_OF_MEETING} ORDER BY g.rowid LIMIT ?`,
   )
@@ -96,6 +106,12 @@ export function createAgentReads(db: Connection) {
     tags: (scope: Scope) => tags.all(scope),
     summaries: (scope: Scope) => summaries.all(scope),
     newestFirst: (scope: Scope) => newestFirst.all(scope),
+
+    /** Whether anything matches the full-text expression, but not much. */
+    isRare(expression: string): boolean {
+      const count = countUpToCommon.get(expression) ?? 0
+      return count > 0 && count < COMMON_FROM
+    },
 
     withTags: (names: readonly string[], scope: Scope) =>
       withTags.all({ ...scope, names: JSON.stringify(names) }),

@@ -3,7 +3,7 @@ import type { SearchRequest } from '@kelo/validation'
 import type { Tables } from '../../tables/tables.ts'
 import type { VectorIndex } from '../../vectors/vectorIndex.ts'
 import type { VectorHit } from '../../vectors/vectorRows.ts'
-import { createTagListing, rankedHits } from '../hits.ts'
+import { createTagListing, MAX_TOTAL_FRAGMENTS, rankedHits } from '../hits.ts'
 import { ftsString, readRequest } from '../request.ts'
 import type { Scope, SegmentMatches } from '../searchReads.ts'
 import { createSpellings } from '../spellings.ts'
@@ -42,6 +42,23 @@ export function createAgentSearch({ db, meetings, vectorLeg, now }: AgentSearchD
       title: rank(reads.titles(scope)),
       tag: rank(reads.tags(scope)),
       summary: scope.meetingId ? [] : rank(reads.summaries(scope)),
+    }
+  }
+
+  /**
+   * For SQLite, a word counts the less the longer the turn is. So an hour of one speaker, in which all
+   * words of the question meet, would come after every short turn with the commonest of them. The
+   * rare words are therefore also looked for alone.
+   */
+  function matchSegments(plan: Omit<QueryPlan, 'filters'>, scope: Scope): SegmentMatches {
+    const all = reads.matchSegments(buildAgentFtsQuery(plan), scope)
+    if (all.ids.length <= MAX_TOTAL_FRAGMENTS) return all
+    const queryFor = (terms: string[]) => buildAgentFtsQuery({ terms, phrases: [] })
+    const rareTerms = plan.terms.filter((term) => reads.isRare(queryFor([term])))
+    const telling = reads.matchSegments(queryFor(rareTerms), scope)
+    return {
+      ids: [...telling.ids, ...all.ids],
+      fragmentsOf: (id) => [...telling.fragmentsOf(id), ...all.fragmentsOf(id)],
     }
   }
 
@@ -103,7 +120,7 @@ export function createAgentSearch({ db, meetings, vectorLeg, now }: AgentSearchD
     const nearest = await vectorLeg(query, scope)
     const plan = buildQueryPlan(query, reads.buildQueryPlanContext(scope.project))
     const phrases = plan.phrases.flatMap(spellingsOf)
-    const segments = reads.matchSegments(buildAgentFtsQuery({ ...plan, phrases }), scope)
+    const segments = matchSegments({ ...plan, phrases }, scope)
     const { scores, reserved } = scoreMeetings({
       legs: {
         fts: segments.ids,
