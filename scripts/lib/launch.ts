@@ -1,13 +1,22 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
+import fs from 'node:fs'
 import path from 'node:path'
 import { openThroughLauncher } from '../macDev/developmentApp.ts'
-import { type RunTool, runCommand, runTool } from './commands.ts'
+import { type RunTool, runCommand, runTool, scratchFolder } from './commands.ts'
 import { findElectron } from './findElectron.ts'
 import { OUT_DIR, ROOT } from './project.ts'
 import { isWorthTryingElectron } from './worthTryingElectron.ts'
 
 const RESIGN_DEV = path.join(ROOT, 'scripts/macDev/resign-dev.ts')
+
+/** An application that ends as soon as it could open a window. */
+const PROBE = `const { app } = require('electron')
+app.setPath('userData', __dirname)
+app.whenReady().then(() => app.exit())`
+const PROBE_MANIFEST = '{ "name": "kelo-probe", "version": "1.0.0", "main": "index.js" }'
+const ELECTRON_FAULT =
+  /FATAL.*sandbox.*|error while loading shared libraries.*|Missing X server.*|The platform failed.*/i
 
 interface RunOptions {
   /** On a Mac, lets it record: as an application of its own, apart from this terminal. */
@@ -27,11 +36,14 @@ export function runInBrowserHost(env: NodeJS.ProcessEnv): Promise<number> {
   return supervise(process.execPath, [entry, ...process.argv.slice(2)], env)
 }
 
-/** On Linux, Electron dies before it runs anything where it gets no sandbox or lacks a library. */
+/** On Linux, Electron dies at once where it gets no sandbox or screen, or lacks a library. */
 export function electronFault(electron: string, run: RunTool): string | undefined {
   if (process.platform !== 'linux') return undefined
-  const { stderr } = run(electron, ['--version'])
-  return /FATAL.*sandbox.*|error while loading shared libraries.*/i.exec(stderr)?.[0]
+  using probe = scratchFolder('kelo-electron-')
+  fs.writeFileSync(path.join(probe.path, 'package.json'), PROBE_MANIFEST)
+  fs.writeFileSync(path.join(probe.path, 'index.js'), PROBE)
+  const { stderr } = run(electron, [probe.path])
+  return ELECTRON_FAULT.exec(stderr)?.[0]
 }
 
 /** Runs the built application in Electron where that can be had, else in the browser host. */
@@ -39,8 +51,11 @@ export async function runKelo(
   env: NodeJS.ProcessEnv,
   { detached = false }: RunOptions = {},
 ): Promise<number> {
-  let electron = (await isWorthTryingElectron()) ? findElectron() : undefined
-  const fault = electron && electronFault(electron, runTool)
+  const isWorthTrying = await isWorthTryingElectron()
+  let electron = isWorthTrying ? findElectron() : undefined
+  const fault = electron
+    ? electronFault(electron, runTool)
+    : isWorthTrying && 'it could not be fetched'
   if (fault) {
     console.warn(`Kelo: Electron cannot start here: ${fault}`)
     electron = undefined
