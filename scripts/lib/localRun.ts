@@ -1,7 +1,9 @@
 import path from 'node:path'
+import { errorMessage } from '../../src/shared/errors.ts'
 import { fetchModels } from '../models/fetch-models.ts'
-import { holdsAllModels, MODELS_DIR } from '../models/folder.ts'
+import { holdsAllModels, MODELS_DIR, pinsInForce } from '../models/folder.ts'
 import { ensureFfmpegForRun } from './localFfmpeg.ts'
+import { connectThroughProxy } from './proxy.ts'
 
 const withoutModels = (
   fetchCommand: string,
@@ -18,8 +20,17 @@ export const localRunEnv = () => ({
 
 /** Gets FFmpeg and the real models where that is possible; Kelo opens without them too. */
 export async function prepareLocalRun(): Promise<NodeJS.ProcessEnv> {
+  connectThroughProxy()
   ensureFfmpegForRun()
   const env = localRunEnv()
+  try {
+    pinsInForce(env.KELO_MODELS_DIR)
+  } catch (error) {
+    // By damaged pins Kelo would not start.
+    console.warn(`Kelo: it opens without models. ${errorMessage(error)}`)
+    return { KELO_MODELS_DIR: '' }
+  }
+
   if (!process.env.KELO_MODELS_DIR) {
     if (!(await fetchModels())) console.warn(withoutModels('npm run models'))
   } else if (!holdsAllModels(env.KELO_MODELS_DIR)) {

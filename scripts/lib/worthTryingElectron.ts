@@ -26,7 +26,10 @@ export async function isWorthTryingElectron(): Promise<boolean> {
   if (process.argv.includes('--no-window') || !canOpenWindow()) return false
   if (process.env.ELECTRON_OVERRIDE_DIST_PATH) return true
   if (fs.existsSync(path.join(ROOT, 'node_modules/electron/path.txt'))) return true
-  if (await isDownloadHostSilent()) return false
+  if (await isDownloadHostSilent()) {
+    console.warn('Kelo: Electron cannot be fetched: its host does not answer')
+    return false
+  }
   console.log('Kelo: fetching Electron')
   return true
 }

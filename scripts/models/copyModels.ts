@@ -1,4 +1,5 @@
 import fs from 'node:fs'
+import https from 'node:https'
 import path from 'node:path'
 import { assertDigest, downloadWithRetry } from '../../src/main/models/download/downloadFile.ts'
 import { MODEL_LAYOUT, MODEL_NAMES, type ModelName } from '../../src/main/models/layout.ts'
@@ -59,6 +60,7 @@ export async function copyModels({ publishers, root, onProgress }: Copy): Promis
 
   async function copy(model: ModelName): Promise<void> {
     for (const file of manifestOf(model).files) {
+      if (!missing.has(file.rel) && file.sha256 !== null) continue
       if (missing.has(file.rel)) {
         const url = modelUrl(publishers.base, repoOf(model), file.name, `${pins[model].revision}`)
         const onBytes = (received: number) => onProgress(done + received, total)
@@ -129,7 +131,7 @@ function copyFile({ base, url, root, file, onBytes }: FileCopy): Promise<void> {
   const dest = path.join(root, file.rel)
   fs.mkdirSync(path.dirname(dest), { recursive: true })
   return downloadWithRetry({
-    source: { base, crossOriginRedirects: true },
+    source: { base, crossOriginRedirects: true, agent: https.globalAgent },
     url,
     dest,
     onBytes,

@@ -1,8 +1,10 @@
 import { execFile } from 'node:child_process'
 import fs from 'node:fs'
+import http from 'node:http'
+import net, { type Socket } from 'node:net'
 import path from 'node:path'
 import { promisify } from 'node:util'
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { MODEL_LAYOUT, ONNX_FILE } from '../../src/main/models/layout.ts'
 import { type ModelPins, readPinsFile } from '../../src/main/models/pins.ts'
 import { sha256File } from '../../src/main/models/verify.ts'
@@ -10,6 +12,7 @@ import {
   generatedPins,
   writeGeneratedModels,
 } from '../../test/support/generatedModels/modelsFolder.ts'
+import { listenOnLoopback } from '../../test/support/listen.ts'
 import {
   forge,
   launchModels,
@@ -25,7 +28,7 @@ import { fetchModels } from './fetch-models.ts'
 afterEach(() => void vi.unstubAllEnvs())
 
 function run(script: string, ...args: string[]) {
-  const env = { ...process.env, ...testTls().env }
+  const env = { NO_PROXY: '127.0.0.1', ...process.env, ...testTls().env }
   const file = path.join(import.meta.dirname, script)
   return promisify(execFile)(process.execPath, [file, ...args], { env })
 }
@@ -73,6 +76,40 @@ test.each([
   expect(fs.existsSync(modelFile(folder, 'embedding', ONNX_FILE))).toBe(true)
 })
 
+test('of two runs at once, the later waits and fetches nothing again', async () => {
+  const host = await trustedModelHost()
+  const log = vi.spyOn(console, 'log').mockImplementation(() => {})
+  const folder = folderPinnedTo(withoutDigests('diar'))
+
+  const fetchAll = () => fetchModels({ from: host.url, into: folder })
+  expect(await Promise.all([fetchAll(), fetchAll()])).toEqual([true, true])
+
+  expect(log.mock.calls).toEqual([[expect.stringContaining('another run')]])
+  const downloads = host.requests.filter(({ method }) => method === 'GET').map(({ url }) => url)
+  expect(downloads).toEqual([...new Set(downloads)])
+})
+
+test('reaches the publishers through a proxy', async () => {
+  const host = await trustedModelHost()
+  const targets: string[] = []
+  const proxy = http.createServer().on('connect', (request, client: Socket) => {
+    targets.push(`${request.url}`)
+    const server = net.connect(Number(new URL(host.url).port), '127.0.0.1', () => {
+      client.write('HTTP/1.1 200 OK\r\n\r\n')
+      server.pipe(client).pipe(server)
+    })
+  })
+  onTestFinished(() => void proxy.close())
+  vi.stubEnv('HTTPS_PROXY', `http://127.0.0.1:${await listenOnLoopback(proxy)}`)
+  vi.stubEnv('NO_PROXY', '')
+  const folder = folderPinnedTo(generatedPins())
+
+  // A name that only the proxy knows.
+  await run('fetch-models.ts', '--from', 'https://models.example.com', '--into', folder)
+  expect(new Set(targets)).toEqual(new Set(['models.example.com:443']))
+  expect(fs.existsSync(modelFile(folder, 'embedding', ONNX_FILE))).toBe(true)
+})
+
 test('asks nothing of the network for models that somebody put into the folder', async () => {
   const host = await trustedModelHost()
   const folder = writeGeneratedModels(tempDir())
@@ -92,6 +129,10 @@ test('a start says which folder of your own lacks models, and how to fill it', a
   fs.rmSync(modelFile(folder, 'embedding', ONNX_FILE))
   await prepareLocalRun()
   expect(warn.mock.calls.join()).toContain(`npm run models -- --into "${folder}"`)
+
+  fs.writeFileSync(path.join(folder, 'pins.json'), '')
+  expect(await prepareLocalRun()).toEqual({ KELO_MODELS_DIR: '' })
+  expect(warn.mock.lastCall?.join()).toContain('pins.json cannot be read. Delete it')
 })
 
 test('offline, says why in one line, without a retry', async () => {

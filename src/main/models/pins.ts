@@ -47,6 +47,6 @@ export function readPinsFile(file: string): ModelPins | null {
     return parsePins(JSON.parse(fs.readFileSync(file, 'utf8')))
   } catch (error) {
     if (['ENOENT', 'ENOTDIR'].includes(errorCode(error) ?? '')) return null
-    throw new Error(`The pins file ${file} cannot be read`, { cause: error })
+    throw new Error(`${file} cannot be read. Delete it and start again`, { cause: error })
   }
 }

@@ -14,6 +14,8 @@ export interface DownloadSource {
    * it off: a request tells its host the user's address.
    */
   crossOriginRedirects?: boolean
+  /** For those tools as well, which may have to go through a proxy. */
+  agent?: https.Agent
 }
 
 /** The body behind `url`, chunk by chunk, over HTTPS and from nowhere but the source. */
@@ -27,7 +29,9 @@ export async function* requestBody(
   const stall = createStallTimer()
   const abandon = signal ? AbortSignal.any([signal, stall.signal]) : stall.signal
   try {
-    const response = await followRedirects(source, url, (target) => get(target, abandon, stall))
+    const response = await followRedirects(source, url, (target) =>
+      get(source, target, abandon, stall),
+    )
     for await (const chunk of response) {
       // The time that the reader spends on a chunk is the disk's, not the network's.
       stall.stop()
@@ -76,11 +80,16 @@ function assertAllowed({ base, crossOriginRedirects }: DownloadSource, target: U
   }
 }
 
-function get(target: URL, signal: AbortSignal, stall: StallTimer): Promise<IncomingMessage> {
+function get(
+  { agent }: DownloadSource,
+  target: URL,
+  signal: AbortSignal,
+  stall: StallTimer,
+): Promise<IncomingMessage> {
   signal.throwIfAborted()
   stall.restart()
   return new Promise((resolve, reject) => {
-    https.get(target, { agent: false, signal }, resolve).on('error', reject)
+    https.get(target, { agent: agent ?? false, signal }, resolve).on('error', reject)
   })
 }
 
