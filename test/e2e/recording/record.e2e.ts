@@ -44,9 +44,9 @@ async function transcribeLater(page: Page, offer: string) {
   await expect(page.getByRole('main')).toContainText(SAMPLE_SCRIPT[0]?.text ?? 'a first line')
 }
 
-/** Gives the second at which the clock has stopped. */
+/** Pauses by a double click, and gives the second at which the clock has stopped. */
 async function pause(page: Page): Promise<number> {
-  await button(page, 'Пауза').click()
+  await button(page, 'Пауза').dblclick()
   await expect(button(page, 'Продолжить')).toBeVisible()
   return recordedSec(page)
 }

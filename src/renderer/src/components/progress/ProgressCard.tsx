@@ -1,12 +1,13 @@
 import { classNames, Icon, type IconName } from '@kelo/ui'
 import type { MouseEvent } from 'react'
+import { once } from '../../lib/browser/doubleClick.ts'
 import { tip, tipIfClipped, tipLabel } from '../tooltip/tip.ts'
 
 /** An icon without text, which would push a long label out of the card's one line. */
 export interface ProgressCardAction {
   icon: 'x' | 'refresh'
   label: string
-  onClick: (event: MouseEvent<HTMLButtonElement>) => void
+  onClick: () => void
   /** The tooltip, when it should differ from the label. */
   title?: string
 }
@@ -42,6 +43,14 @@ export function ProgressCard({
   ...semantics
 }: ProgressCardProps) {
   const fill = error ? 100 : progress
+
+  function act(click: MouseEvent) {
+    // The card around the button may lead to its meeting.
+    click.stopPropagation()
+    // The next card's action, such as a cancel, takes the place of this one.
+    if (action) once(action.onClick)(click)
+  }
+
   return (
     <div className={classNames('prog-card', className)} {...semantics}>
       <div className="prog-card-head">
@@ -72,7 +81,7 @@ export function ProgressCard({
               className="prog-card-action icon-btn"
               aria-label={action.label}
               {...tip(action.title ?? action.label)}
-              onClick={action.onClick}
+              onClick={act}
             >
               <Icon name={action.icon} size={14} />
             </button>

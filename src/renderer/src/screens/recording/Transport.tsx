@@ -2,6 +2,7 @@ import { classNames, Icon } from '@kelo/ui'
 import { formatNoteTc } from '@kelo/validation'
 import { useTranslation } from 'react-i18next'
 import { useRecordingElapsedSec } from '../../audio/recordingClock.ts'
+import { once } from '../../lib/browser/doubleClick.ts'
 import { useAppActions, useAppState } from '../../state/useApp.ts'
 import './transport.css'
 
@@ -44,7 +45,11 @@ export function TransportButtons({ narrow, onCancel }: TransportProps) {
           {t('cancelButton')}
         </button>
       )}
-      <button type="button" className="btn" onClick={paused ? resumeRecording : pauseRecording}>
+      <button
+        type="button"
+        className="btn"
+        onClick={once(paused ? resumeRecording : pauseRecording)}
+      >
         <Icon name={paused ? 'play' : 'pause'} size={14} />
         {t(paused ? 'resumeButton' : 'pauseButton')}
       </button>

@@ -3,7 +3,6 @@ import { useTranslation } from 'react-i18next'
 import { QuestionDialog } from '../../components/modal/QuestionDialog.tsx'
 import { FloatingCard } from '../../components/progress/FloatingCard.tsx'
 import { ProgressCard } from '../../components/progress/ProgressCard.tsx'
-import { once } from '../../lib/browser/doubleClick.ts'
 import { useSaid } from '../../lib/speech.ts'
 import type { State } from '../../state/appStore.ts'
 import type { ImportJob } from '../../state/jobs/slots.ts'
@@ -55,12 +54,11 @@ function JobCard({ job }: { job: ImportJob }) {
   const meetingId = failed ? null : job.meetingId
   useSaid(text)
 
-  // The next job's card takes this one's place.
-  const putAway = once(() => {
+  function putAway() {
     if (failed) dismissImportJob()
     else if (holdsOnlyCopy(job)) setAskedAbout(job)
     else cancelImportJob()
-  })
+  }
 
   return (
     <>
@@ -81,10 +79,7 @@ function JobCard({ job }: { job: ImportJob }) {
             icon: 'x',
             label: t(failed ? 'dismiss' : cancelLabelOf(job)),
             title: t(failed ? 'dismiss' : 'cancelTitle'),
-            onClick(event) {
-              event.stopPropagation()
-              putAway(event)
-            },
+            onClick: putAway,
           }}
         />
       </FloatingCard>

@@ -2,6 +2,7 @@ import { Icon } from '@kelo/ui'
 import type { AnalyticsEventParams } from '@kelo/validation'
 import { useTranslation } from 'react-i18next'
 import { tipLabel } from '../../components/tooltip/tip.ts'
+import { once } from '../../lib/browser/doubleClick.ts'
 import { formatPosition } from '../../lib/formatClock.ts'
 import { playback, usePlaybackSecond, usePlaybackSession } from '../../playback/playback.ts'
 import { findMeeting } from '../../state/meetings/meetingList.ts'
@@ -41,7 +42,7 @@ export function PlaybackPillBody({ meetingId, onOpen }: PlaybackPillBodyProps) {
         type="button"
         className="icon-btn"
         {...tipLabel(t(`playbackPill.${toggle}`))}
-        onClick={press(toggle)}
+        onClick={once(press(toggle))}
       >
         <Icon name={isPlaying ? 'pause' : 'play'} size={14} />
       </button>

@@ -3,6 +3,7 @@ import { useEffect } from 'react'
 import { useTranslation } from 'react-i18next'
 import { DEMO_MEETING_ID } from '../../../../../shared/demo/demoMeeting.ts'
 import { tipReason } from '../../../components/tooltip/tip.ts'
+import { once } from '../../../lib/browser/doubleClick.ts'
 import { playback, usePlaybackSession } from '../../../playback/playback.ts'
 import { captureBlocks } from '../../../playback/session.ts'
 import { useAppActions, useAppState } from '../../../state/useApp.ts'
@@ -74,7 +75,7 @@ export function AudioPlayer(props: AudioPlayerProps) {
           aria-label={t(playing ? 'pauseAriaLabel' : 'playAriaLabel')}
           {...tipReason(blocked ? t('recordingBlocked') : null)}
           data-coach={meetingId === DEMO_MEETING_ID ? 'demo-play' : undefined}
-          onClick={() => (playing ? playback.pause() : playback.play(meetingId))}
+          onClick={once(() => (playing ? playback.pause() : playback.play(meetingId)))}
         >
           <Icon name={playing ? 'pause' : 'play'} size={20} />
         </button>

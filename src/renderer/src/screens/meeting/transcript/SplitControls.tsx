@@ -4,6 +4,7 @@ import type { ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { ParticipantStepper } from '../../../components/steppers/ParticipantStepper.tsx'
 import type { TextKeyOf } from '../../../i18n/i18n.ts'
+import { once } from '../../../lib/browser/doubleClick.ts'
 import { useAppActions, useAppState } from '../../../state/useApp.ts'
 
 const WHY_NO_SPLIT = {
@@ -64,7 +65,7 @@ export function QueuedSplit({ meetingId }: { meetingId: string }) {
   const { cancelDiarization } = useAppActions()
   return (
     <SplitBar label={t('diarizationQueued')}>
-      <button type="button" className="btn sm" onClick={() => cancelDiarization(meetingId)}>
+      <button type="button" className="btn sm" onClick={once(() => cancelDiarization(meetingId))}>
         {t('cancelDiarizationLabel')}
       </button>
     </SplitBar>
