@@ -77,7 +77,7 @@ test("audio starts at a note's time, plays on everywhere and stops when it is de
   })
 
   await test.step('a recording stops the sound and blocks it until it ends', async () => {
-    await button('играть').dblclick()
+    await button('играть').click()
     await expect(button('пауза')).toBeVisible()
     await startRecording(page)
     await openMeeting(page, app, meeting)
