@@ -29,6 +29,9 @@ const BEFORE_DATE = `,? (?:\\d|${ENGLISH_MONTH})`
 /** "by Friday" and "next Friday" lie ahead, and "since Friday" names more than that day. */
 const OTHER_DAYS = '(?:next|this|every|by|until|till|since|from|to|through|before|after|for)'
 
+/** «05.12.2025» or «05.12», while «Ubuntu 24.04» names no day. */
+const IN_NUMBERS = '(?:\\d{1,2}\\.\\d{1,2}\\.20\\d\\d|(?<![a-z] )\\d\\d\\.(?:0[1-9]|1[0-2]))'
+
 /** When a question holds several of these, the first in this order sets the range. */
 const RELATIVE_DATE_PATTERNS: readonly [RegExp, (today: Date, words: string) => DateRange][] = [
   [wholeWord(rolling('week')), (today) => dayRange(today, -7, 0)],
@@ -55,7 +58,10 @@ const RELATIVE_DATE_PATTERNS: readonly [RegExp, (today: Date, words: string) => 
   ],
   [wholeWord(`вчера${DAY_ADJECTIVE}|yesterday`), (today) => dayRange(today, -1, -1)],
   [wholeWord('(?:\\d{1,2}|два|три|two|three) (?:дн(?:я|ей) назад|days ago)'), daysAgo],
-  [/(?<![\d.,])(?:\d{1,2}\.\d{1,2}\.20\d\d|\d\d\.(?:0[1-9]|1[0-2]))(?![.,]?\d)/g, dayInNumbers],
+  [
+    new RegExp(`(?<![\\d.,])${IN_NUMBERS}(?:(?: по | ?[–—-] ?)${IN_NUMBERS})?(?![.,]?\\d)`, 'gi'),
+    daysInNumbers,
+  ],
   [/(?<!\d)20\d\d-(?:0[1-9]|1[0-2])-\d\d(?!\d)/g, (_, words) => ({ from: words, to: words })],
   [
     wholeWord(`\\d{1,2}(?:-?го)? числа|on the \\d{1,2}(?:st|nd|rd|th)(?! (?:of|${ENGLISH_MONTH}))`),
@@ -173,10 +179,13 @@ function daysAgo(today: Date, words: string): DateRange {
   return dayRange(today, -count, -count)
 }
 
-/** «05.12.2025», or «05.12» of this year. */
-function dayInNumbers(today: Date, words: string): DateRange {
-  const [day = 1, month = 1, year = today.getFullYear()] = words.split('.').map(Number)
-  return dayRange(new Date(year, month - 1, day), 0, 0)
+/** One day, or the first and the last. Without a year they are of this one. */
+function daysInNumbers(today: Date, words: string): DateRange {
+  const [from = '', to = from] = (words.match(/[\d.]+/g) ?? []).map((date) => {
+    const [day = 1, month = 1, year = today.getFullYear()] = date.split('.').map(Number)
+    return formatDate(new Date(year, month - 1, day))
+  })
+  return { from, to }
 }
 
 function latestDayOfMonth(today: Date, words: string): DateRange {
