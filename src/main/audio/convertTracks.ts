@@ -4,11 +4,16 @@ import { FfmpegExitError, runFfmpeg, SPEECH_FORMAT_ARGS } from './ffmpeg.ts'
 import { mixInTime, type Track } from './trackTimes.ts'
 
 /** Converts one track, or mixes two. A failure leaves no partial output. */
-async function convert(ffmpeg: string, inputs: Track[], output: string): Promise<void> {
+async function convert(
+  ffmpeg: string,
+  inputs: Track[],
+  output: string,
+  awakeSec = 0,
+): Promise<void> {
   try {
     const sound =
       inputs.length > 1
-        ? await mixInTime(ffmpeg, inputs)
+        ? await mixInTime(ffmpeg, inputs, awakeSec)
         : inputs.flatMap(({ file }) => ['-i', file])
     await runFfmpeg(ffmpeg, [...sound, ...SPEECH_FORMAT_ARGS, '-y', output])
   } catch (error) {
@@ -48,10 +53,18 @@ async function salvage(ffmpeg: string, tracks: Track[], output: string): Promise
   }
 }
 
-/** Makes one WAV of a recording's tracks. A damaged track does not take the other one with it. */
-export async function convertTracks(ffmpeg: string, tracks: Track[], output: string) {
+/**
+ * Makes one WAV of a recording's tracks, for `awakeSec` of which the computer was awake. A damaged
+ * track does not take the other one with it.
+ */
+export async function convertTracks(
+  ffmpeg: string,
+  tracks: Track[],
+  output: string,
+  awakeSec: number,
+) {
   try {
-    await convert(ffmpeg, tracks, output)
+    await convert(ffmpeg, tracks, output, awakeSec)
   } catch (error) {
     if (tracks.length === 1 || !(error instanceof FfmpegExitError)) throw error
     console.warn('Kelo: could not mix the recording; converting its tracks one by one')

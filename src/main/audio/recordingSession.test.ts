@@ -76,6 +76,21 @@ test.each([
   },
 )
 
+test.each([
+  ['awake', 8, 8],
+  ['asleep', 4, 4],
+])(
+  'silence after the microphone is lost counts if the computer was %s',
+  async (_, elapsedSec, length) => {
+    const wav = await setUp().session.persist({
+      system: opusTrack(speechWav([], { durationSec: 4 }), { 2: 4 }),
+      mic: GOOD,
+      details: stopDetailsSchema.parse({ elapsedSec }),
+    })
+    expect(wavDurationSec(wav.path)).toBeCloseTo(length, 1)
+  },
+)
+
 test('recordings that stop at the same moment are kept and cleaned up apart', async () => {
   const { session, stopped, recordings } = setUp()
   vi.spyOn(Date, 'now').mockReturnValue(1000)

@@ -147,7 +147,8 @@ export class RecordingSession {
       startSec: record.startsSec?.[source] ?? 0,
     }))
     const recorded = sources.filter(({ file }) => files.includes(file))
-    await convertTracks(requireFfmpeg(this.#deps.ffmpegPath), recorded, partial)
+    const ffmpeg = requireFfmpeg(this.#deps.ffmpegPath)
+    await convertTracks(ffmpeg, recorded, partial, record.elapsedSec)
     await syncFile(partial)
     await renameWithRetry(partial, wavPath)
     await Promise.all(files.map(discard))

@@ -22,6 +22,9 @@ const TRUST_TIMES = ['-copyts', '-dts_error_threshold', '1000000000']
 // nobody hears, where a jump would cut into a word.
 const FILL_GAPS = `aresample=${SAMPLE_RATE}:first_pts=0:async=${SAMPLE_RATE / 1000}:min_comp=0.05:min_hard_comp=${MIN_GAP_SEC}`
 
+/** By how much the page's clock may trail the tracks. */
+const CLOCK_SLACK_SEC = 2
+
 const read = ({ file, startSec }: Track) => ['-itsoffset', String(startSec), '-i', file]
 
 /** The stretches in which a track holds sound. */
@@ -41,9 +44,13 @@ async function soundIn(ffmpeg: string, track: Track): Promise<Span[]> {
   return spans
 }
 
-/** Takes out the stretches in which no track holds sound: the computer was asleep. */
-function skipSleep(spans: Span[]): string {
+/**
+ * Takes out the stretches in which no track holds sound: the computer was asleep. If it was awake all
+ * that time, it had lost the microphone, and there was nothing to hear.
+ */
+function skipSleep(spans: Span[], awakeSec: number): string {
   const skips: string[] = []
+  if (spans.every((span) => span.end <= awakeSec + CLOCK_SLACK_SEC)) return 'anull'
   let end = 0
   for (const span of spans.sort((a, b) => a.start - b.start)) {
     const gap = span.start - end
@@ -54,9 +61,13 @@ function skipSleep(spans: Span[]): string {
 }
 
 /** FFmpeg's arguments to mix tracks so that each sound keeps its place beside the others'. */
-export async function mixInTime(ffmpeg: string, tracks: Track[]): Promise<string[]> {
+export async function mixInTime(
+  ffmpeg: string,
+  tracks: Track[],
+  awakeSec: number,
+): Promise<string[]> {
   const sound = await Promise.all(tracks.map((track) => soundIn(ffmpeg, track)))
-  const placed = `${skipSleep(sound.flat())},${FILL_GAPS}`
+  const placed = `${skipSleep(sound.flat(), awakeSec)},${FILL_GAPS}`
   const chains = tracks.map((_, index) => `[${index}]${placed}[t${index}];`)
   const filter = chains.join('') + mixOf(tracks.map((_, index) => `t${index}`))
   return [...TRUST_TIMES, ...tracks.flatMap(read), '-filter_complex', filter]
