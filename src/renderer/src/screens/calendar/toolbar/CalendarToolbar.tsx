@@ -43,7 +43,8 @@ export function CalendarToolbar(props: CalendarToolbarProps) {
         ))}
       </div>
       <p className="cal-week-label" aria-live="polite" aria-atomic>
-        <span className="cal-month serif ellipsis">{month}</span> <span>{range}</span>{' '}
+        <span className="cal-month serif ellipsis">{`${month} `}</span>
+        <span>{`${range} `}</span>
         {hiddenEvents > 0 && (
           <span className="badge brass">{t('moreEvents', { count: hiddenEvents })}</span>
         )}{' '}
