@@ -1,7 +1,11 @@
 import type { Unsubscribe } from '../../../../shared/listeners.ts'
 
-const LAYERS =
-  'main, .overlay, [role="dialog"], [role="alertdialog"], [role="menu"], [role="listbox"]'
+const LAYERS = [
+  'main',
+  '.announcement-strip',
+  '.overlay',
+  ...['dialog', 'alertdialog', 'menu', 'listbox'].map((role) => `[role="${role}"]`),
+].join()
 
 /**
  * A double click is meant for what its first click hits. The rest of it is dropped where that click
