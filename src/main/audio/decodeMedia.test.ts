@@ -14,7 +14,7 @@ function setUp() {
   const output = path.join(dir, 'import.wav')
   const decode = (source: string, signal?: AbortSignal) =>
     decodeMediaToWav({ ffmpegPath: testFfmpeg(), source, output, signal })
-  return { video: path.join(dir, 'встреча -1.mp4'), output, decode }
+  return { video: path.join(dir, 'встреча -1, partial file.mp4'), output, decode }
 }
 
 const SOUND = speechWav([], { durationSec: 2, sampleRate: 44_100 })

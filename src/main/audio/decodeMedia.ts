@@ -25,7 +25,7 @@ const NO_SOUND = 'В файле нет звуковой дорожки'
 
 /** FFmpeg reports these and still ends as if all were well. */
 const ENDED_EARLY =
-  /partial file|File ended prematurely|Input\/output error|Error during demuxing|\[aac @ .*Packet corrupt/
+  /: partial file|File ended prematurely|Input\/output error|Error during demuxing|\[aac @ .*Packet corrupt/
 /** FFmpeg has taken a damaged spot for sound in dozens of channels, and gone no further. */
 const GAVE_UP = /Error reinitializing filters/
 /** A stated length is rounded, and can count the padding of the encoder. */
