@@ -6,6 +6,7 @@ import { expectAccessible } from '../support/accessibility.ts'
 import { button, pressKeys } from '../support/controls.ts'
 import { seedDocument } from '../support/meetings.ts'
 import { signIn, submitSignInForm } from '../support/signIn.ts'
+import { listen } from '../support/speech.ts'
 import { expect, test } from '../support/test.ts'
 import { usageEvents } from '../support/usageEvents.ts'
 import { accountButton, settingsDialog } from './dialog.ts'
@@ -95,6 +96,12 @@ test('a guest sets the language and the theme from the keyboard, and they last',
   await expect
     .poll(async () => (await first.host.seen()).openedUrls)
     .toEqual([expect.stringMatching(/\/\?lang=en$/)])
+
+  const heard = await listen(page)
+  for (const state of ['checking', 'available']) {
+    await first.host.push('kelo:updaterStatus', { state })
+  }
+  await expect.poll(heard).toEqual(['A new version is available'])
   const blocked = { blockedSince: new Date().setHours(9, 5), blockedKind: 'importBusy' }
   await first.host.push('kelo:updaterStatus', { state: 'downloading', ...blocked })
   await expect(settings.row('Updates')).toContainText(
