@@ -42,6 +42,7 @@ test('templates are copied, written, edited and deleted, and the summary tab off
   const refusal = backend.once('POST /templates').hold()
   await settings.button('Создать').click()
   await refusal.arrived
+  await expect(structure).not.toBeEditable()
   // The stand-in has made it, and refuses it only then.
   account.templates.pop()
   await settings.button('Стандарт').click()

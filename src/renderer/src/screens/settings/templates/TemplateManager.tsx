@@ -64,6 +64,8 @@ function TemplateEditor(editing: TemplateEditing) {
   const { name, structure } = fields
   const readOnly = shown?.builtin ?? false
   const saveLabel = shown ? 'save' : 'create'
+  // A new template closes once the service has it, with whatever would be typed until then.
+  const isClosing = busy && !shown
 
   // "Delete" asks nothing, and may take the place of "Cancel".
   function dismiss() {
@@ -79,6 +81,7 @@ function TemplateEditor(editing: TemplateEditing) {
           className="input"
           value={name}
           disabled={readOnly}
+          readOnly={isClosing}
           onChange={(event) => editing.type({ name: event.target.value, structure })}
         />
       </label>
@@ -89,6 +92,7 @@ function TemplateEditor(editing: TemplateEditing) {
           rows={8}
           value={structure}
           disabled={readOnly}
+          readOnly={isClosing}
           onChange={(event) => editing.type({ name, structure: event.target.value })}
         />
         {readOnly && <span className="set-hint">{t('templates.builtinHint')}</span>}
