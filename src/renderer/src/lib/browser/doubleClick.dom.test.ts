@@ -2,12 +2,14 @@ import { expect, test } from 'vitest'
 import { dropStrayClicks } from './doubleClick.ts'
 
 const STRIP = '<div class="announcement-strip"><button></button></div>'
+const SCREEN = '<main><button></button></main>'
 
 test.each([
-  ['goes to what the first one hit', undefined, 2],
-  ['is lost on the strip that follows a closed one', `${STRIP}<hr>`, 1],
-  ['is lost on the screen behind a closed strip', '<main><button></button></main>', 1],
-])('the second click of a double click %s', (_, next, expected) => {
+  ['goes to what the first one hit', STRIP, undefined, 2],
+  ['is lost on the strip that follows a closed one', STRIP, `${STRIP}<hr>`, 1],
+  ['is lost on the screen behind a closed strip', STRIP, SCREEN, 1],
+  ['reaches the screen behind a closed list', '<button class="sel-backdrop">', SCREEN, 2],
+])('the second click of a double click %s', (_, first, next, expected) => {
   let clicks = 0
   function show(html: string): void {
     document.body.innerHTML = html
@@ -21,7 +23,7 @@ test.each([
   }
   const stop = dropStrayClicks()
 
-  show(STRIP)
+  show(first)
   press(1)
   if (next) show(next)
   press(2)

@@ -7,6 +7,9 @@ const LAYERS = [
   ...['dialog', 'alertdialog', 'menu', 'listbox'].map((role) => `[role="${role}"]`),
 ].join()
 
+/** The first click has only put an open list or menu away, so that the second one is the one meant. */
+let hasOnlyClosed = false
+
 /**
  * A double click is meant for what its first click hits. The rest of it is dropped where that click
  * has opened a dialog or another screen under the pointer, or closed what lay there.
@@ -17,9 +20,13 @@ export function dropStrayClicks(): Unsubscribe {
 
   function check(event: MouseEvent): void {
     if (event.type === 'mousedown') {
-      const hit = event.target instanceof Element ? event.target.closest(LAYERS) : null
-      if (event.detail < 2) layer = hit
-      isStray = hit !== layer
+      const target = event.target instanceof Element ? event.target : null
+      const hit = target?.closest(LAYERS) ?? null
+      if (event.detail < 2) {
+        layer = hit
+        hasOnlyClosed = target?.matches('.sel-backdrop, .menu-backdrop') ?? false
+      }
+      isStray = hit !== layer && !hasOnlyClosed
     }
     // A key clicks too, and is counted as none.
     if (!isStray || (event.type === 'click' && event.detail < 2)) return
@@ -36,5 +43,5 @@ export function dropStrayClicks(): Unsubscribe {
 
 /** Has a click handler act once on a double click, even if its button has become another by then. */
 export const once = (act: () => unknown) => (click: { detail: number }) => {
-  if (click.detail < 2) act()
+  if (click.detail < 2 || hasOnlyClosed) act()
 }
