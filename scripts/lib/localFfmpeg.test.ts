@@ -38,6 +38,9 @@ test('a failed download is told, and leaves nothing behind that passes for FFmpe
 
   ensureFfmpegForRun('darwin', root)
 
-  expect(warn).toHaveBeenCalledWith(expect.stringContaining('FFmpeg was not fetched'))
+  expect(warn.mock.calls).toEqual([
+    [`Kelo: ${path.join(root, BINARY)} does not run`],
+    [expect.stringContaining('FFmpeg was not fetched')],
+  ])
   expect(fs.existsSync(path.join(root, BINARY))).toBe(false)
 })

@@ -14,6 +14,7 @@ import { ensureSystemTools } from './systemTools.ts'
 export function ensureFfmpegForRun(platform: NodeJS.Platform = process.platform, root = ROOT) {
   const found = findFfmpeg({ platform, isPackaged: false, mainCode: path.join(root, 'out/main') })
   if (found && runTool(found, ['-version']).status === 0) return
+  if (found) console.warn(`Kelo: ${found} does not run`)
 
   // A download that was interrupted leaves half a program, which would be taken for the whole.
   fs.rmSync(path.join(root, FFMPEG_PACKAGE, ffmpegFileName(platform)), { force: true })
