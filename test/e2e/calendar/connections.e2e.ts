@@ -53,6 +53,14 @@ test('calendars are added, hidden, renamed, refreshed and deleted', async ({
   await page.keyboard.press('Enter')
   await expect(settings.button('Переименовать календарь «Офис»')).toBeFocused()
 
+  // What is pressed next keeps the focus as the typed name is saved.
+  await settings.button('Переименовать календарь «Дом»').click()
+  await settings.field('Название календаря').fill('Семья')
+  await settings.button('Добавить календарь').click()
+  await expect(settings.dialog).toContainText('Семья')
+  await expect(addDialog(page).locator(':focus')).toBeVisible()
+  await page.keyboard.press('Escape')
+
   await work.setEvents(events('Ретро'))
   await settings.button('Обновить календарь «Офис»').click()
   await expect(block('Ретро, Офис')).toBeVisible()

@@ -108,6 +108,7 @@ test('a past event takes an existing meeting, a medium or a note', async ({
   await calendars.connectFeed(app.bridge.keloCalendar, [
     anEvent({ title: 'Ретро', start: lastWeek(0, 12) }),
     anEvent({ title: 'Демо', start: lastWeek(1, 12) }),
+    anEvent({ title: '', start: lastWeek(2, 12) }),
     anEvent({ title: longTitle, start: lastWeek(3, 12), minutes: 30 * 60 }),
   ])
   await seedMeeting(kelo, app, { title: 'Звонок', startedAtMs: lastWeek(0, 9), upTo: 'audio' })
@@ -131,8 +132,14 @@ test('a past event takes an existing meeting, a medium or a note', async ({
   await confirmImport(page)
   await expect(block(/Демо.*есть запись, есть текст$/)).toBeVisible()
 
-  // Both its title and its length are more than a note may have.
   fs.writeFileSync(kelo.scratch('план.md'), 'План выезда')
+  await app.host.willAnswer('pickFile', kelo.scratch('план.md'))
+  await select('Событие календаря')
+  await button('Приложить файл').click()
+  await expect(importDialog(page)).toContainText(/Событие календаря · .*, 12:00-13:00/)
+  await page.keyboard.press('Escape')
+
+  // Both its title and its length are more than a note may have.
   await app.host.willAnswer('pickFile', kelo.scratch('план.md'))
   await select('12:00 - 00:00, Выезд')
   await button('Приложить файл').click()

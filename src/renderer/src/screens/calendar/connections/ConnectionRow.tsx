@@ -86,9 +86,9 @@ export function ConnectionRow({ connection, onChanged, onDelete }: ConnectionRow
     setEditing(true)
   }
 
-  function endRename() {
+  function endRename(_name: string, { byKey }: { byKey: boolean }) {
     setEditing(false)
-    renameButton.current?.focus()
+    if (byKey) renameButton.current?.focus()
   }
 
   return (

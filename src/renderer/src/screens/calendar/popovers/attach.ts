@@ -2,6 +2,7 @@ import type { Meeting } from '@kelo/shared-types'
 import { type CalendarOccurrence, MIN_NOTE_SCHEDULE_MIN } from '@kelo/validation'
 import { clampRecordingTitle } from '../../../lib/clamp.ts'
 import type { ImportPrefill } from '../../../state/imports/preflight.ts'
+import { eventTitle } from '../formats.ts'
 import { isSameEvent, linkOf, refOf } from '../week/eventRef.ts'
 import { lengthInMinutes } from '../week/time.ts'
 
@@ -17,6 +18,6 @@ export function attachPrefill(event: CalendarOccurrence): ImportPrefill {
     startedAtMs: Date.parse(event.startUtc),
     durationMin: Math.max(MIN_NOTE_SCHEDULE_MIN, lengthInMinutes(event)),
     linkEventRef: refOf(event),
-    eventTitle: event.title,
+    eventTitle: eventTitle(event.title),
   }
 }
