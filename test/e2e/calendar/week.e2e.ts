@@ -215,3 +215,27 @@ for (const zone of ['America/Los_Angeles', 'Pacific/Kiritimati']) {
     })
   })
 }
+
+test('a week that is open during a journey west keeps its days and its events', async ({
+  kelo,
+  page,
+  calendars,
+}) => {
+  const browser = await page.context().newCDPSession(page)
+  const travelTo = (timezoneId: string) =>
+    browser.send('Emulation.setTimezoneOverride', { timezoneId })
+  await travelTo('Europe/Moscow')
+  const { bridge } = await kelo.launch()
+  const { openLastWeek, grid, block } = calendarScreen(page)
+  await calendars.connectFeed(bridge.keloCalendar, [anEvent({ start: lastWeek(2, 12) })])
+  await openLastWeek()
+  const firstDay = grid.locator('time').first()
+  const monday = (await firstDay.getAttribute('datetime')) ?? ''
+
+  await travelTo('')
+  await travelTo('America/Los_Angeles')
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')))
+  await expect(grid).toContainText('GMT-')
+  await expect(firstDay).toHaveAttribute('datetime', monday)
+  await expect(block(/Планёрка/)).toBeVisible()
+})

@@ -34,6 +34,12 @@ export function useWeekNavigation(now: Date) {
 
   const range = navigableWeeks(now)
   const monday = shown.week.startLocal
+  // In another time zone, the same dates begin at other instants.
+  const mondayHere = new Date(`${shown.week.dayKeys[0]}T00:00`)
+  if (mondayHere.getTime() !== monday.getTime()) {
+    setShown({ ...shown, week: weekRange(mondayHere) })
+  }
+
   return {
     ...shown,
     canPrev: canGoPrev(monday, range),
