@@ -98,12 +98,15 @@ export function createSync({ connections, cache, adapter, onEventsStored, push, 
     return sync
   }
 
-  function isDue({ connectionId, status, lastSyncedAt }: CalendarConnectionSummary): boolean {
+  function isDue(
+    { connectionId, status, lastSyncedAt }: CalendarConnectionSummary,
+    retries: boolean,
+  ): boolean {
     // A time still to come was written while the clock was ahead.
     const distance = (at: number) => Math.abs(now() - at)
     const isStale = distance(lastSyncedAt ? Date.parse(lastSyncedAt) : 0) > STALE_MS
     const wasJustTried = distance(lastTriggered.get(connectionId) ?? 0) < STALE_MS
-    return status !== 'needs-reauth' && isStale && !wasJustTried
+    return status !== 'needs-reauth' && isStale && (retries || !wasJustTried)
   }
 
   return {
@@ -115,9 +118,13 @@ export function createSync({ connections, cache, adapter, onEventsStored, push, 
     },
     isSyncInFlight: () => inFlight.size > 0,
 
-    /** Resolves once no fetch is under way. Never rejects. */
-    async syncStale(): Promise<void> {
-      for (const { connectionId: id } of connections.list().filter(isDue)) {
+    /**
+     * Resolves once no fetch is under way. Never rejects. With `retries` it also asks a server that
+     * has just failed, as they all do while a computer that wakes has no network yet.
+     */
+    async syncStale({ retries = false } = {}): Promise<void> {
+      const due = connections.list().filter((row) => isDue(row, retries))
+      for (const { connectionId: id } of due) {
         lastTriggered.set(id, now())
         syncConnection(id).catch((error: unknown) => {
           const summary = safeErrorSummary(error)

@@ -293,8 +293,8 @@ describe('reading', () => {
     expect(occurrences.map(({ eventId }) => eventId)).toEqual(['overnight', 'late'])
   })
 
-  test('knows the event of a recording that was planned since the last sync', async () => {
-    const { calendar, connected, server, clock } = setUp([])
+  test('knows the event of a recording as it is now, or as it was if the server is slow', async () => {
+    const { calendar, connected, connection, server, clock, fetch } = setUp([])
     await connected()
     server.events = [meetingNow('planned since')]
     const title = async () => {
@@ -305,6 +305,21 @@ describe('reading', () => {
     expect(await title()).toBe(false)
     clock.now += 5 * MINUTE_MS + 1
     expect(await title()).toBe('planned since')
+
+    server.events = [meetingNow('planned instead')]
+    clock.now += 5 * MINUTE_MS + 1
+    fetch.mockRejectedValueOnce(new CalendarSyncError('unreachable'))
+    await calendar.listEvents(ALWAYS)
+    await expect.poll(async () => (await connection())?.status).toBe('error')
+    expect(await title()).toBe('planned instead')
+
+    vi.useFakeTimers()
+    onTestFinished(() => void vi.useRealTimers())
+    fetch.mockReturnValue(new Promise(() => {}))
+    clock.now += 5 * MINUTE_MS + 1
+    const late = title()
+    await vi.runAllTimersAsync()
+    expect(await late).toBe('planned instead')
   })
 
   test('offers a recording the title, the head count and the names of those expected', async () => {

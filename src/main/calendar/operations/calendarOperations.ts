@@ -14,6 +14,7 @@ import { createConnect, refusal } from './connect.ts'
 import { type CalendarMeetingLinks, linkOperations, recoverLinks } from './links.ts'
 
 const MUTEX_SLOT_MS = 30_000
+const FRESH_ANSWER_MS = 3000
 
 interface CalendarDeps {
   db: Connection
@@ -80,7 +81,9 @@ export function createCalendarIpcDeps(deps: CalendarDeps): CalendarIpcDeps {
     listEventsForDay: async ({ dateIso }) => ({ occurrences: cache.listEventsForDay(dateIso) }),
 
     async findOverlap({ instantUtc }) {
-      const refreshed = sync.syncStale()
+      const refreshed = sync.syncStale({ retries: true })
+      // The event may have moved or been replaced since, but a slow server is no reason for no name.
+      await withTimeout(FRESH_ANSWER_MS, () => refreshed).catch(() => {})
       let event = cache.findOverlapAtInstant(instantUtc)
       if (!event) {
         await refreshed
