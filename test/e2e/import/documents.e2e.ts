@@ -1,7 +1,7 @@
 import fs from 'node:fs'
 import type { Page } from '@playwright/test'
 import { button, mainScreen } from '../support/controls.ts'
-import { importFile } from '../support/imports.ts'
+import { floatingCard, importFile } from '../support/imports.ts'
 import type { RunningKelo } from '../support/kelo.ts'
 import { expect, test } from '../support/test.ts'
 
@@ -51,4 +51,19 @@ test('plain text is shown and kept as written', async ({ kelo, page }) => {
   await page.getByRole('heading', { level: 1 }).click()
   const edited = '*a* _b_ 2*3*4 = 24\n__init__.py\n\n[a](b) \\*\n'
   await expect.poll(() => download(page, app, kelo.scratch('copy.md'))).toBe(edited)
+
+  await test.step('what is typed stays clear of a card in the corner', async () => {
+    fs.writeFileSync(kelo.scratch('broken.wav'), 'no sound')
+    await importFile(page, app, kelo.scratch('broken.wav'))
+    await expect(floatingCard(page)).toBeVisible()
+    await text.click()
+    await page.keyboard.press('ControlOrMeta+End')
+    await page.keyboard.type(`${'\n'.repeat(40)}конец`)
+    const bottomOfCaret = async () => {
+      const box = await text.getByText('конец').boundingBox()
+      return box ? box.y + box.height : Infinity
+    }
+    const card = await floatingCard(page).boundingBox()
+    await expect.poll(bottomOfCaret, { timeout: 5000 }).toBeLessThan(card?.y ?? 0)
+  })
 })
