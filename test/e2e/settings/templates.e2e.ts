@@ -17,10 +17,19 @@ test('templates are copied, written, edited and deleted, and the summary tab off
 
   const account = backend.addAccount({ hasCloudConsent: true })
   const meeting = await seedDocument(kelo, app, { title: 'План', text: 'Цели' })
+  const heal = backend.always('GET /templates').answer(503)
   await signIn(page, app, account)
   await openMeeting(page, app, meeting)
   const screen = meetingScreen(page)
   await screen.tab('Саммари').click()
+  await expect(screen.button('Повторить')).toBeVisible()
+  heal()
+  const retry = backend.once('GET /templates').hold()
+  await screen.button('Повторить').press('Enter')
+  await retry.arrived
+  await expect(screen.button('Проверяем…')).toBeFocused()
+  await expectAccessible(screen.button('Проверяем…'))
+  retry.release()
   await screen.button('Создать шаблон').click()
 
   const name = settings.field('Название')

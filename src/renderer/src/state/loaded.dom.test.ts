@@ -16,7 +16,7 @@ test('a failed list is asked for again by whoever needs it next, and once for al
   const lists = lateAnswers(kelo.listTemplates)
   actions.loadTemplates()
   actions.loadTemplates()
-  expect(state().templatesLoad).toBe('loading')
+  expect(state().templatesLoad).toBe('retrying')
   await lists.answer(0, [builtIn])
   actions.loadTemplates()
   expect(state()).toMatchObject({ templates: [builtIn], templatesLoad: 'loaded' })

@@ -1,7 +1,10 @@
 import { createGeneration } from '../../../shared/generation.ts'
 
 /** How far a value of the service is that the page loads once and keeps. */
-export type LoadState = 'none' | 'loading' | 'loaded' | 'failed'
+export type LoadState = 'none' | 'loading' | 'loaded' | 'failed' | 'retrying'
+
+/** The failure stays on screen while it is retried. */
+export const hasFailed = (state: LoadState) => state === 'failed' || state === 'retrying'
 
 /** After this long a load counts as failed, though its answer is still welcome. */
 const PATIENCE_MS = 15_000

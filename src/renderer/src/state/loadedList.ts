@@ -1,6 +1,6 @@
 import type { StoredState } from './appState.ts'
 import type { AppStore } from './appStore.ts'
-import { createLoaded } from './loaded.ts'
+import { createLoaded, hasFailed } from './loaded.ts'
 
 /** A list that lies in the page's state under `key`, with its `LoadState` beside it. */
 export function createLoadedList<Key extends 'templates' | 'agentModels'>(
@@ -16,6 +16,9 @@ export function createLoadedList<Key extends 'templates' | 'agentModels'>(
     load,
     read: () => (store.get()[stateKey] === 'loaded' ? store.get()[key] : undefined),
     write: (list) => set({ [key]: list, [stateKey]: 'loaded' }),
-    mark: (state) => set({ [stateKey]: state }),
+    mark(state) {
+      const isRetry = state === 'loading' && hasFailed(store.get()[stateKey])
+      set({ [stateKey]: isRetry ? 'retrying' : state })
+    },
   })
 }

@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next'
 import { LoadFailed } from '../../../components/cloud/LoadFailed.tsx'
 import { Select } from '../../../components/select/Select.tsx'
 import { formatLocale } from '../../../i18n/i18n.ts'
+import { hasFailed } from '../../../state/loaded.ts'
 import { useAppState } from '../../../state/useApp.ts'
 import { useAgentActions, useAgentState } from '../useAgent.tsx'
 
@@ -11,7 +12,7 @@ export function ModelPicker({ disabled }: { disabled: boolean }) {
   const { selectModel, loadModels } = useAgentActions()
   const selectedId = useAgentState((state) => state.selectedModelId)
   const agentOpen = useAppState((state) => state.agentOpen)
-  const failed = useAppState((state) => state.agentModelsLoad === 'failed')
+  const failed = useAppState((state) => hasFailed(state.agentModelsLoad))
   const models = useAppState((state) =>
     state.agentModels.toSorted((a, b) => a.costMultiplier - b.costMultiplier),
   )

@@ -2,6 +2,7 @@ import { classNames, Toggle } from '@kelo/ui'
 import { type ReactNode, useEffect } from 'react'
 import { useTranslation } from 'react-i18next'
 import { LoadFailed } from '../../../components/cloud/LoadFailed.tsx'
+import { hasFailed } from '../../../state/loaded.ts'
 import { useAppActions, useAppState } from '../../../state/useApp.ts'
 import type { GenerationProps } from './useSummaryGeneration.ts'
 
@@ -15,7 +16,7 @@ interface TemplateChipsProps {
 export function TemplateChips({ selectedId, onSelect, children }: TemplateChipsProps) {
   const { loadTemplates } = useAppActions()
   const templates = useAppState((s) => s.templates)
-  const failed = useAppState((s) => s.templatesLoad === 'failed')
+  const failed = useAppState((s) => hasFailed(s.templatesLoad))
   useEffect(loadTemplates, [loadTemplates])
   if (failed) return <LoadFailed what="templates" retry={loadTemplates} />
 

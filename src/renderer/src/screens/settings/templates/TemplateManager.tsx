@@ -5,13 +5,14 @@ import { LoadFailed } from '../../../components/cloud/LoadFailed.tsx'
 import { ErrorLine } from '../../../components/ErrorLine.tsx'
 import { tipIfClipped } from '../../../components/tooltip/tip.ts'
 import { once } from '../../../lib/browser/doubleClick.ts'
+import { hasFailed } from '../../../state/loaded.ts'
 import { useAppActions, useAppState } from '../../../state/useApp.ts'
 import { type TemplateEditing, useTemplateEditing } from './useTemplateEditing.ts'
 
 export function TemplateManager() {
   const editing = useTemplateEditing()
   const { loadTemplates } = useAppActions()
-  const failed = useAppState((state) => state.templatesLoad === 'failed')
+  const failed = useAppState((state) => hasFailed(state.templatesLoad))
   useEffect(loadTemplates, [loadTemplates])
 
   return (
