@@ -130,7 +130,9 @@ test('speech models that have gone are offered again, and nothing is recorded un
   await prepareCapture(page)
   await expect(page.getByRole('dialog')).toHaveAccessibleName('Модель ещё не скачана')
   await button(page, 'Скачать модель').click()
-  await expect.poll(bridge.kelo.getModelStatus).toMatchObject({ state: 'ready' })
+  // Any news of the download would tell at once that a file is missing again.
+  const ready = { state: 'ready' }
+  await expect.poll(bridge.kelo.getModelStatus).toMatchObject({ ...ready, embedding: ready })
 
   fs.rmSync(tokens)
   models.setFault('tokens.txt', { kind: 'stall' })
