@@ -42,12 +42,12 @@ export function recordStream(source: MediaStream): TrackRecorder {
   const chunks: Blob[] = []
   const recorder = startRecorder(source, (chunk) => chunks.push(chunk))
   const tracks = source.getAudioTracks()
-  let isWanted = true
+  const toldToEnd = new AbortController()
   const lost = new Promise<void>((resolve) => {
-    const onEnd = () => isWanted && resolve()
-    recorder.addEventListener('stop', onEnd)
+    const untilThen = { signal: toldToEnd.signal }
+    recorder.addEventListener('stop', () => resolve(), untilThen)
     // Chromium's recorder goes on without a word when its source has died.
-    for (const track of tracks) track.addEventListener('ended', onEnd)
+    for (const track of tracks) track.addEventListener('ended', () => resolve(), untilThen)
   })
 
   const soundMs = () => Math.max(0, ...tracks.map(deliveredMs))
@@ -85,7 +85,7 @@ export function recordStream(source: MediaStream): TrackRecorder {
       if (startSec === undefined) unrecordedMs = soundMs()
     },
     async stop() {
-      isWanted = false
+      toldToEnd.abort()
       try {
         // A recorder whose device was unplugged has stopped by itself, and keeps what it got.
         if (recorder.state !== 'inactive') await flush()
@@ -95,7 +95,7 @@ export function recordStream(source: MediaStream): TrackRecorder {
       }
     },
     cancel() {
-      isWanted = false
+      toldToEnd.abort()
       try {
         if (recorder.state !== 'inactive') recorder.stop()
       } finally {
