@@ -1,5 +1,4 @@
 import { execFile } from 'node:child_process'
-import fs from 'node:fs'
 import path from 'node:path'
 import { promisify } from 'node:util'
 import { scratchFolder } from '../scripts/lib/commands.ts'
@@ -14,8 +13,7 @@ async function peakMegabytes(minutes: number): Promise<number> {
   using scratch = scratchFolder('kelo-bench-')
   const home = scratch.path
   const sample = writeSampleRecording(path.join(home, 'sample.wav'))
-  const wav = path.join(home, 'tmp', 'kelo-recordings', 'recording.wav')
-  fs.mkdirSync(path.dirname(wav), { recursive: true })
+  const wav = path.join(home, 'recording.wav')
   await run(testFfmpeg(), ['-stream_loop', '-1', '-i', sample, '-t', `${minutes * 60}`, wav])
 
   const script = path.join(import.meta.dirname, 'processes/transcribeRecording.ts')

@@ -2,11 +2,21 @@
 // megabytes. Arguments: the installation's folder and the WAV.
 
 import { randomUUID } from 'node:crypto'
+import fs from 'node:fs'
+import path from 'node:path'
+import { recordingsTempDir } from '../../src/main/audio/recordingSession.ts'
 import { createKeloApi } from '../../src/main/keloApi/index.ts'
 import { facadeDeps } from '../../test/support/facade/profile.ts'
 
-const [home = '', wavPath = ''] = process.argv.slice(2)
-const kelo = createKeloApi(facadeDeps(home))
+const [home = '', recording = ''] = process.argv.slice(2)
+const deps = facadeDeps(home)
+const kelo = createKeloApi(deps)
+// A start puts away what it finds there.
+await kelo.leftoversSettled
+const wavPath = path.join(recordingsTempDir(deps.config.tempDir), 'recording.wav')
+fs.mkdirSync(path.dirname(wavPath), { recursive: true })
+fs.renameSync(recording, wavPath)
+
 const jobId = randomUUID()
 
 const request = { jobId, wavPath, project: 'Альфа', elapsedSec: 0, notes: [] }
