@@ -85,6 +85,11 @@ test('a double click does what a click does, and nothing to what that has brough
   await expect(mainScreen(page, 'library')).toBeVisible()
 
   await openMeeting(page, app, meeting)
+  await button(page, 'действия с записью').click()
+  await page.getByRole('menuitem', { name: 'Переименовать запись' }).dblclick()
+  await page.keyboard.type('Релиз')
+  await page.keyboard.press('Tab')
+  await expect(page.getByRole('heading', { level: 1, name: 'Релиз' })).toBeVisible()
   await page.getByRole('tab', { name: 'Аудио' }).click()
   await button(page, 'удалить аудио').dblclick()
   await expect(page.locator('.audio-question')).toBeVisible()

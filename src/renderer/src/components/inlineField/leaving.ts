@@ -16,16 +16,17 @@ export function useRemoval(onRemoval: () => void): void {
  */
 export function usePresses() {
   const isPressed = useRef(false)
-  usePageEvent('pointerdown', () => {
+  // The pointer's release is dropped where a double click has opened the field, but its press is not.
+  usePageEvent('mousedown', () => {
     isPressed.current = true
   })
-  usePageEvent('pointerup', () => {
+  usePageEvent('mouseup', () => {
     isPressed.current = false
   })
 
   return (act: () => void) => {
     if (!isPressed.current) return act()
     // The click follows on the release at once.
-    document.addEventListener('pointerup', () => setTimeout(act), { capture: true, once: true })
+    document.addEventListener('mouseup', () => setTimeout(act), { capture: true, once: true })
   }
 }
