@@ -114,6 +114,20 @@ test('an open week is read again every five minutes, and when the window gets th
   fireEvent.focus(window)
   await settle()
   expect(blocks()).toEqual([])
+
+  // Said again at every return to the window, it would be noise.
+  fireEvent.focus(window)
+  expect(screen.getByRole('status').textContent).toBe('На этой неделе событий нет')
+  await settle()
+})
+
+test('hours that all fitted into the window still begin with the first in a smaller one', async () => {
+  await open()
+  grid().scrollTop = 0
+  await wait(60_000)
+  Object.defineProperties(grid(), { scrollHeight: { value: 1200 }, clientHeight: { value: 800 } })
+  await wait(60_000)
+  expect(grid().scrollTop).toBe(0)
 })
 
 test('"open in calendar" draws its week first, and points at the block for a moment', async () => {

@@ -16,7 +16,7 @@ export interface CalendarList<Item> {
 interface ListState<Item> {
   items: Item[]
   failed: boolean
-  /** The read whose outcome this is; none while one is under way. */
+  /** The read whose outcome this is; none while a failed one is tried again. */
   settled?: Read<Item>
 }
 
@@ -33,7 +33,8 @@ export function useCalendarList<Item>(operation: string, read: Read<Item>): Cale
     // The web demo has no calendars.
     if (!window.keloCalendar) return update({ settled: read })
 
-    update({ settled: undefined })
+    // A list that is there is brought up to date unnoticed.
+    setState((last) => (last.failed ? { ...last, settled: undefined } : last))
     read(window.keloCalendar).then(
       (items) => update({ items, failed: false, settled: read }),
       (error) => {

@@ -41,7 +41,8 @@ export function useGridScroll({ weekKey, currentHour, highlightMin }: ScrollTarg
     if (!grid.current) return
     const { scrollTop, scrollHeight, clientHeight } = grid.current
     const end = scrollHeight - clientHeight
-    if (scrollTop === lastEnd.current) grid.current.scrollTop = end
+    // A grid that had nothing to scroll was at its start.
+    if (lastEnd.current && scrollTop === lastEnd.current) grid.current.scrollTop = end
     lastEnd.current = end
   })
 
