@@ -42,6 +42,7 @@ export const inView =
     ...change,
     ...uncovered(state),
     ...NOTHING_OVER,
+    ...(state.verifyEmailOpen === 'modal' && { verifyEmailOpen: false }),
   })
 
 /** The change that shows a meeting on the given tab. */
