@@ -59,11 +59,11 @@ export function focusHolder(): Element | null {
 }
 
 /**
- * Whether the user has a text field in hand. Another screen would take it away, or change what the
- * agent is being asked about.
+ * Whether the user has a text field in hand, be it behind another program. Another screen would take
+ * it away, or change what the agent is being asked about.
  */
 export function isTyping(): boolean {
-  return document.querySelector(':is(input, textarea, [contenteditable="true"]):focus') !== null
+  return document.activeElement?.matches('input, textarea, [contenteditable="true"]') ?? false
 }
 
 export function rememberOpener(popup: Element, opener: Element | null): void {

@@ -82,6 +82,8 @@ test('no meeting opens by itself while a question to the agent is being typed', 
   await app.stopRecording()
   const question = document.body.appendChild(document.createElement('textarea'))
   question.focus()
+  // As while another program has the focus, when nothing matches ":focus".
+  vi.spyOn(document, 'querySelector').mockReturnValue(null)
   await app.answer(MEETING)
   question.remove()
   expect(app.state()).toMatchObject({ route: 'library', meetings: [{ id: 'm1' }] })
