@@ -29,15 +29,16 @@ const BEFORE_DATE = `,? (?:\\d|${ENGLISH_MONTH})`
 /** "by Friday" and "next Friday" lie ahead, and "since Friday" names more than that day. */
 const OTHER_DAYS = '(?:next|this|every|by|until|till|since|from|to|through|before|after|for)'
 
-/** «05.12.2025» or «05.12», while «Ubuntu 24.04» names no day. */
-const IN_NUMBERS = '(?:\\d{1,2}\\.\\d{1,2}\\.20\\d\\d|(?<![a-z] )\\d\\d\\.(?:0[1-9]|1[0-2]))'
+/** «05.12.2025», «05.12.25» or «05.12», while «Ubuntu 24.04» names no day. */
+const IN_NUMBERS =
+  '(?:\\d{1,2}\\.\\d{1,2}\\.20\\d\\d|(?<![a-z] )\\d\\d\\.(?:0[1-9]|1[0-2])(?:\\.2\\d)?)'
 
 /** When a question holds several of these, the first in this order sets the range. */
 const RELATIVE_DATE_PATTERNS: readonly [RegExp, (today: Date, words: string) => DateRange][] = [
   [wholeWord(rolling('week')), (today) => dayRange(today, -7, 0)],
   [wholeWord(rolling('month')), (today) => dayRange(today, -30, 0)],
   [
-    wholeWord('(?:на )?прошл(?:ой недел[еи]|ую неделю)|last week'),
+    wholeWord('(?:на )?прошл(?:ой недел[еи]|ую неделю)|на той неделе|last week'),
     (today) => weekOf(addDays(today, -7)),
   ],
   [
@@ -57,7 +58,12 @@ const RELATIVE_DATE_PATTERNS: readonly [RegExp, (today: Date, words: string) => 
     (today) => dayRange(today, -2, -2),
   ],
   [wholeWord(`вчера${DAY_ADJECTIVE}|yesterday`), (today) => dayRange(today, -1, -1)],
-  [wholeWord('(?:\\d{1,2}|два|три|two|three) (?:дн(?:я|ей) назад|days ago)'), daysAgo],
+  [
+    wholeWord(
+      '(?:день|неделю|(?:\\d{1,2}|дв[ае]|три) (?:дн(?:я|ей)|недел[иь])) назад|(?:a (?:day|week)|(?:\\d{1,2}|two|three) (?:day|week)s) ago',
+    ),
+    ago,
+  ],
   [
     new RegExp(`(?<![\\d.,])${IN_NUMBERS}(?:(?: по | ?[–—-] ?)${IN_NUMBERS})?(?![.,]?\\d)`, 'gi'),
     daysInNumbers,
@@ -174,16 +180,19 @@ function dayRange(day: Date, fromOffset: number, toOffset: number): DateRange {
   }
 }
 
-function daysAgo(today: Date, words: string): DateRange {
-  const count = Number.parseInt(words, 10) || (/^(?:два|two)/i.test(words) ? 2 : 3)
-  return dayRange(today, -count, -count)
+function ago(today: Date, words: string): DateRange {
+  const named = [/^(?:дв|two)/i, /^(?:три|three)/i].findIndex((name) => name.test(words))
+  const count = Number.parseInt(words, 10) || named + 2
+  return /нед|week/i.test(words)
+    ? weekOf(addDays(today, -7 * count))
+    : dayRange(today, -count, -count)
 }
 
 /** One day, or the first and the last. Without a year they are of this one. */
 function daysInNumbers(today: Date, words: string): DateRange {
   const [from = '', to = from] = (words.match(/[\d.]+/g) ?? []).map((date) => {
     const [day = 1, month = 1, year = today.getFullYear()] = date.split('.').map(Number)
-    return formatDate(new Date(year, month - 1, day))
+    return formatDate(new Date(year < 100 ? 2000 + year : year, month - 1, day))
   })
   return { from, to }
 }

@@ -81,7 +81,8 @@ function findParticipant(token: string, known: readonly KnownParticipant[]): str
   )?.id
 }
 
-/** The stems of «Анна» and «Анной», or of «Сергей» and «Сергеем», differ. */
+/** The stems of «Анна» and «Анной», of «Сергей» and «Сергеем», or of «Павел» and «Павлом», differ. */
 function withoutCase(firstName: string): string {
-  return firstName.replace(/(?<=..)(?:о[йм]|[её]м|[аеийуыьюя])$/, '')
+  const trunks: Record<string, string> = { павел: 'павл', лев: 'льв' }
+  return trunks[firstName] ?? firstName.replace(/(?<=..)(?:о[йм]|[её]м|[аеийуыьюя])$/, '')
 }
