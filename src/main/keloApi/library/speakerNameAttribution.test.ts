@@ -58,6 +58,18 @@ test.each([
   ['an answer to Alice', ['Alice'], '2: Are you? | 1: I am, Alice. | 2: Good', {}],
   ['a similar name', ['Mark'], '1: Mary, how? | 2: OK | 1: Market, Mary? | 2: Sure', {}],
   [
+    'names alike',
+    ['Мария', 'Марина'],
+    '1: Марина, как? | 2: Да | 1: Марин, а? | 2: Да',
+    { 2: 'Марина' },
+  ],
+  [
+    'two who share a first name',
+    ['Анна Ким', 'Анна Орлова'],
+    '1: Я Анна Орлова. | 2: Я Анна.',
+    { 1: 'Анна Орлова' },
+  ],
+  [
     'two names for one voice',
     ['Оля', 'Саша'],
     '3: Оля, Оля! | 2: Да | 1: Саша, Саш, Саша! | 2: Да',

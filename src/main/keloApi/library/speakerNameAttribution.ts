@@ -38,6 +38,7 @@ export interface Attribution {
 
 interface NameForm {
   display: string
+  whole: string
   /** The first word, which a self-introduction must say in full. */
   word: string
   stem: string
@@ -65,14 +66,36 @@ function stemOf(word: string): string {
 }
 
 function nameForm(display: string): NameForm {
-  const [word = ''] = normalizeSpeakerName(display).split(/\s+/)
-  return { display, word, stem: stemOf(word) }
+  const whole = normalizeSpeakerName(display)
+  const [word = ''] = whole.split(/\s+/)
+  return { display, whole, word, stem: stemOf(word) }
 }
 
 /** An English name has no endings, and "Mary" is no form of "Mark". */
 function matches(word: string, { word: name, stem }: NameForm): boolean {
   if (LATIN.test(name)) return word === name
   return word.startsWith(stem) && word.length <= stem.length + MAX_SUFFIX
+}
+
+function sharedStart(a: string, b: string): number {
+  const difference = [...a].findIndex((letter, index) => letter !== b[index])
+  return difference < 0 ? a.length : difference
+}
+
+/**
+ * The name that a word, with which `rest` begins, is a form of. «Марина» is none of «Мария» where both
+ * are known, and «Анна» alone is neither of two.
+ */
+function nameMeant(word: string, rest: string, forms: NameForm[]): NameForm | undefined {
+  const likeness = ({ whole, word: name }: NameForm) =>
+    normalizeSpeakerName(rest.slice(0, whole.length)) === whole
+      ? whole.length
+      : sharedStart(word, name)
+  const [best, second] = forms
+    .filter((form) => matches(word, form))
+    .map((form) => ({ form, likeness: likeness(form) }))
+    .sort((a, b) => b.likeness - a.likeness)
+  return best?.likeness === second?.likeness ? undefined : best?.form
 }
 
 function isCalledOut(text: string, start: number, end: number): boolean {
@@ -102,7 +125,8 @@ function* mentionsIn(text: string, forms: NameForm[]): Generator<Mention> {
     const end = index + raw.length
     const afterRussian = previous === 'я' || (beforePrevious === 'меня' && previous === 'зовут')
 
-    for (const form of forms.filter((form) => matches(word, form))) {
+    const form = nameMeant(word, text.slice(index), forms)
+    if (form) {
       const introduces = afterRussian || introducesInEnglish(text, index, end)
       const isCall = LATIN.test(word) ? isCalledOutInEnglish : isCalledOut
       const name = form.display
