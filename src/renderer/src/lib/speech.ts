@@ -1,8 +1,8 @@
 import { useEffect } from 'react'
 import { createStore } from './store.ts'
 
-/** The last few things said, so that none is lost when two happen at once. */
-const MAX_SENTENCES = 3
+/** A screen reader has taken a sentence by then. Left on the page, it would be met again in reading. */
+const SAID_MS = 10_000
 
 interface Sentence {
   id: number
@@ -19,7 +19,11 @@ export function say(text: string | false | null | undefined): void {
   if (!text) return
   count += 1
   const sentence = { id: count, text }
-  speech.set(({ sentences }) => ({ sentences: [...sentences, sentence].slice(-MAX_SENTENCES) }))
+  speech.set(({ sentences }) => ({ sentences: [...sentences, sentence] }))
+  setTimeout(
+    () => speech.set(({ sentences }) => ({ sentences: sentences.filter((s) => s !== sentence) })),
+    SAID_MS,
+  )
 }
 
 /** Says a text once when it appears, and again only after it was another or none. */
