@@ -44,7 +44,7 @@ export function createStartup({ store, kelo, track }: ModuleDeps) {
 
   return {
     actions: {
-      loadLibrary: () => void load(lifetime.current()),
+      loadLibrary: () => load(lifetime.current()),
 
       markIntroDone: () => store.set({ introDone: true }),
 

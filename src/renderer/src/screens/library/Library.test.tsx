@@ -1,5 +1,5 @@
 import type { Meeting } from '@kelo/shared-types'
-import { act, fireEvent, screen } from '@testing-library/react'
+import { act, fireEvent, screen, waitFor } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import { aMeeting } from '../../../../../test/support/builders.ts'
 import { alertText, press } from '../../../../../test/support/page/controls.ts'
@@ -98,6 +98,10 @@ test('an archive that cannot be read is not shown as an empty one', async () => 
   const { kelo } = await renderWithApp(<Library />, { api: { listMeetings: unreadable } })
   expect(texts('h2')).toEqual(['Архив не читается'])
   expect(alertText()).toMatch(/«\/profile\/index\.db».*«\/meetings»/)
+  const retry = screen.getByRole('button', { name: 'Попробовать снова' })
+  await press('Попробовать снова')
+  expect(retry.ariaDisabled).toBe('true')
+  await waitFor(() => expect(retry.ariaDisabled).toBeNull())
 
   kelo.listMeetings.mockResolvedValue([aMeeting()])
   await press('Попробовать снова')

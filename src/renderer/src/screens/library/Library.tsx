@@ -1,10 +1,11 @@
 import type { Meeting } from '@kelo/shared-types'
-import { Icon, KeloAgentMark } from '@kelo/ui'
+import { BUSY_BUTTON, Icon, KeloAgentMark } from '@kelo/ui'
 import { useMemo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { projectOf } from '../../../../shared/meetings/projects.ts'
 import { AnnouncementStripSlot } from '../../announcements/Announcements.tsx'
 import { distinctTagsByFrequency } from '../../components/tags/tagRules.ts'
+import { atLeast } from '../../lib/busy.ts'
 import { isSame } from '../../lib/store.ts'
 import { useAppActions, useAppState } from '../../state/useApp.ts'
 import { MeetingCard } from './MeetingCard.tsx'
@@ -35,6 +36,14 @@ function NoMeetings({ project }: { project: string | null }) {
 function UnreadArchive({ file, folder }: { file: string; folder: string }) {
   const { t } = useTranslation('library', { keyPrefix: 'unread' })
   const { loadLibrary } = useAppActions()
+  const [busy, setBusy] = useState(false)
+
+  async function retry() {
+    setBusy(true)
+    await atLeast(loadLibrary())
+    setBusy(false)
+  }
+
   return (
     <div className="empty-state library-empty" role="alert">
       <div className="icon-tile">
@@ -42,7 +51,7 @@ function UnreadArchive({ file, folder }: { file: string; folder: string }) {
       </div>
       <h2>{t('title')}</h2>
       <p>{t('sub', { file, folder })}</p>
-      <button type="button" className="btn primary" onClick={loadLibrary}>
+      <button type="button" className="btn primary" onClick={retry} {...(busy && BUSY_BUTTON)}>
         {t('retry')}
       </button>
     </div>
