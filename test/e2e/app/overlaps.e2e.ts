@@ -57,7 +57,12 @@ test('the dialog on top is the one that takes the keys, and the search opens on 
       new KeyboardEvent('keydown', { key: 'л', code: 'KeyK', ctrlKey: true, bubbles: true }),
     ),
   )
-  await expect(page.getByRole('textbox', { name: 'Искать по записям' })).toBeFocused()
+  const search = page.getByRole('textbox', { name: 'Искать по записям' })
+  await expect(search).toBeFocused()
+  await button(page, 'Открыть агента').click()
+  await expect(search).not.toBeFocused()
+  await page.keyboard.press('Control+k')
+  await expect(search).toBeFocused()
 })
 
 test('a double click does what a click does, and nothing to what that has brought under the pointer', async ({

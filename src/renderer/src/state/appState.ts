@@ -36,6 +36,8 @@ export interface MissingAccess {
 export interface AppState extends JobSlots {
   theme: ThemeMode
   route: Route
+  /** Moves whenever the user asks for a screen, also for the one that shows. */
+  visits: number
   selectedMeetingId: string | null
   /** Null shows all projects. */
   projectFilter: string | null

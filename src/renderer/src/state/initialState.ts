@@ -9,6 +9,7 @@ export function initialState(): StoredState {
   return {
     theme: readStoredTheme(),
     route: 'onboarding',
+    visits: 0,
     selectedMeetingId: null,
     projectFilter: null,
     pendingTag: null,

@@ -31,13 +31,14 @@ export function CommandBar({ field, query, onType, onRefine }: CommandBarProps) 
   const { t } = useTranslation('search')
   const projectNames = useAppState((state) => state.projectNames)
   const allTags = useTagsIn(query.project)
+  const visits = useAppState((state) => state.visits)
 
   useEffect(() => {
     field.current?.focus()
     // Whatever closes along with the previous screen may still hand the focus elsewhere.
     const frame = requestAnimationFrame(() => field.current?.focus())
     return () => cancelAnimationFrame(frame)
-  }, [field])
+  }, [field, visits])
 
   return (
     <search className="search-bar">

@@ -64,7 +64,7 @@ export function createNavigation({ store }: Pick<ModuleDeps, 'store'>) {
   }
 
   const actions = {
-    go: (route: Route) => store.set(inView({ route })),
+    go: (route: Route) => store.set(inView({ route, visits: store.get().visits + 1 })),
 
     /** With a position, opens the transcript there. */
     openMeeting(id: string, seekSeconds: number | null = null): void {
