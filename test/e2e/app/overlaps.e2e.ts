@@ -42,7 +42,8 @@ test('the dialog on top is the one that takes the keys, and the search opens on 
 
   const recording = writeSampleRecording(kelo.scratch('call.wav'))
   await app.host.openFile(recording)
-  await expect(importDialog(page)).toBeVisible()
+  await importDialog(page).getByRole('combobox').click()
+  await expect(page.getByRole('listbox')).toBeVisible()
   await recordFromTray(app)
   const alert = page.getByRole('dialog', { name: 'Кело не может начать запись' })
   await alert.getByRole('button', { name: 'Открыть настройки микрофона' }).click()

@@ -25,6 +25,12 @@ export function Projects({ shape, onNavigate, onInterrupted }: ProjectsProps) {
   const [busyRow, setBusyRow] = useState<{ name: string; activity: RowActivity } | null>(null)
   if (busyRow && !counts.has(busyRow.name)) setBusyRow(null)
 
+  function setActivity(name: string, activity: RowActivity | null) {
+    // A field closes only after the press that has left it, which may have opened another row's menu.
+    if (activity) setBusyRow({ name, activity })
+    else setBusyRow((row) => (row?.name === name ? null : row))
+  }
+
   // A rename field is gone before the focus moves, so that it commits nothing.
   const shown = shape.compact ? null : busyRow
   useEffect(() => {
@@ -58,7 +64,7 @@ export function Projects({ shape, onNavigate, onInterrupted }: ProjectsProps) {
             count={count}
             shape={shape}
             activity={shown?.name === name ? shown.activity : null}
-            onActivity={(activity) => setBusyRow(activity && { name, activity })}
+            onActivity={(activity) => setActivity(name, activity)}
             onNavigate={onNavigate}
           />
         ))}
