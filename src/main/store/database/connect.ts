@@ -71,6 +71,8 @@ export function connect(dbDir: string): Connection {
   if (isNew) safeChmodSync(file, PRIVATE_FILE_MODE)
   db.pragma(`cache_size = -${PAGE_CACHE_KIB}`)
   db.pragma('secure_delete = ON')
+  // A savepoint would write every page that it may have to take back into a temporary file.
+  db.pragma('temp_store = MEMORY')
   return db
 }
 

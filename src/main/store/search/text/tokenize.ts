@@ -9,10 +9,20 @@ export function tokenize(text: string): string[] {
   return (text.toLowerCase().match(TOKEN) ?? []).filter((token) => token.length >= 2)
 }
 
+/** Speech repeats its words, and a transcript is indexed again once it has its speakers. */
+const knownStems = new Map<string, string>()
+const MAX_KNOWN_STEMS = 10_000
+
 /** The stem of one word in either language. The index and the questions must share this rule. */
 export function stemToken(token: string): string {
   const lower = token.toLowerCase()
-  return isCyrillicWord(lower) ? stemRu(lower) : stemEn(lower)
+  const known = knownStems.get(lower)
+  if (known !== undefined) return known
+
+  const stem = isCyrillicWord(lower) ? stemRu(lower) : stemEn(lower)
+  if (knownStems.size === MAX_KNOWN_STEMS) knownStems.clear()
+  knownStems.set(lower, stem)
+  return stem
 }
 
 /** The stems of the tokens that are not stop words, in order and with repeats. */
