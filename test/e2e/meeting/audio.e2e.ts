@@ -73,6 +73,15 @@ test("audio starts at a note's time, plays on everywhere and stops when it is de
     await page.mouse.move(box.x + box.width / 2, y, { steps: 5 })
     await page.mouse.up()
     await expect.poll(position).toBeGreaterThan(290)
+
+    // Should the sound end meanwhile, it goes on from where the thumb is let go.
+    await scrubber.fill('598')
+    await page.mouse.down()
+    await expect(button('играть')).toBeVisible()
+    await page.mouse.move(box.x + box.width / 4, y, { steps: 5 })
+    await page.mouse.up()
+    await expect(button('пауза')).toBeVisible()
+    await expect.poll(position).toBeGreaterThan(140)
     await button('пауза').click()
   })
 

@@ -2,6 +2,7 @@ import { type CSSProperties, type KeyboardEvent, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { clamp } from '../../../lib/clamp.ts'
 import { playback, usePlaybackTime } from '../../../playback/playback.ts'
+import { useAppActions } from '../../../state/useApp.ts'
 import { formatPlayerTime } from './playerTime.ts'
 
 interface ScrubberProps {
@@ -18,6 +19,7 @@ const SECONDS_BY_KEY: Record<string, number> = { ArrowLeft: -5, ArrowRight: 5 }
 /** The only part of the screen that follows the playing position. */
 export function Scrubber({ meetingId, current, disabled, total }: ScrubberProps) {
   const { t } = useTranslation('audioPlayer')
+  const { seekMeetingAudio } = useAppActions()
   const time = usePlaybackTime()
   // The player reports a seek only once it is over; until then the thumb stays where it was put.
   const [sought, setSought] = useState<{ from: number; to: number } | null>(null)
@@ -25,7 +27,7 @@ export function Scrubber({ meetingId, current, disabled, total }: ScrubberProps)
 
   // While the thumb is dragged the sound goes on, or it would be over at the far end.
   const [dragged, setDragged] = useState<number | null>(null)
-  const position = current ? (dragged ?? sought?.to ?? time) : 0
+  const position = dragged ?? (current ? (sought?.to ?? time) : 0)
   const played = Math.min(position, total)
 
   // Screen readers speak every change of a focused slider, over the meeting's own voices. While the
@@ -46,7 +48,8 @@ export function Scrubber({ meetingId, current, disabled, total }: ScrubberProps)
   }
 
   function endDrag() {
-    if (dragged !== null) seek(dragged)
+    // The sound may have reached its end meanwhile.
+    if (dragged !== null) current ? seek(dragged) : seekMeetingAudio(dragged)
     setDragged(null)
   }
 
@@ -70,7 +73,7 @@ export function Scrubber({ meetingId, current, disabled, total }: ScrubberProps)
         step="any"
         value={value}
         style={fill}
-        disabled={disabled}
+        disabled={disabled && dragged === null}
         aria-label={t('seekAriaLabel')}
         aria-valuetext={formatPlayerTime(told ?? position)}
         onFocus={({ target }) => target.matches(':focus-visible') && setTold(played)}
