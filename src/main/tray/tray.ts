@@ -49,6 +49,8 @@ export function createTray(deps: TrayDeps) {
   const icon = deps.systemTray.create(trayImageFor('idle', machine))
   let status: RecordingStatus | null = null
   let options: TrayRecordingOptions = { project: DEFAULT_PROJECT_NAME, participantCount: null }
+  /** The empty project on screen, which says that a recording will appear there. A pick goes over it. */
+  let onScreen: string | undefined
 
   const listProjects = async () => [
     ...new Set([
@@ -63,7 +65,7 @@ export function createTray(deps: TrayDeps) {
 
   const commands: TrayCommands = {
     async start() {
-      const project = await existing(options.project)
+      const project = await existing(onScreen ?? options.project)
       void actions.startRecordingFromTray({ ...options, project })
     },
     cancel: actions.cancelFromTray,
@@ -73,6 +75,7 @@ export function createTray(deps: TrayDeps) {
     async pickProject(picked) {
       const project = await existing(picked)
       options = { ...options, project }
+      onScreen = undefined
       window.push('kelo:trayUpdateProject', project)
       void rebuildTrayMenu()
     },
@@ -106,7 +109,9 @@ export function createTray(deps: TrayDeps) {
     if (!isCurrent()) return
 
     if (!projects.includes(options.project)) options = { ...options, project: DEFAULT_PROJECT_NAME }
-    icon.setMenu(buildTrayMenuSpec({ status, options, projects, meetings }, commands, translator.t))
+    const project = projects.find((name) => name === onScreen) ?? options.project
+    const content = { status, options: { ...options, project }, projects, meetings }
+    icon.setMenu(buildTrayMenuSpec(content, commands, translator.t))
   }
 
   /** Runs every second of a recording, so a mere tick reads no list and builds no menu. */
@@ -118,6 +123,7 @@ export function createTray(deps: TrayDeps) {
     const optionsChanged =
       next.project !== previous?.project || next.participantCount !== previous?.participantCount
 
+    if (optionsChanged) onScreen = isActive ? undefined : next.project
     if (isActive) options = resyncTrayRecordingOptions(options, next)
     // A count holds for one recording; the project stays.
     else if (shapeChanged) options = { ...options, participantCount: null }

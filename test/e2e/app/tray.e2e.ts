@@ -1,7 +1,7 @@
 import fs from 'node:fs'
 import { recordingsTempDir } from '../../../src/main/audio/recordingSession.ts'
 import { writeSampleRecording } from '../../support/generatedModels/speechWav.ts'
-import { mainScreen } from '../support/controls.ts'
+import { button, mainScreen } from '../support/controls.ts'
 import type { RunningKelo } from '../support/kelo.ts'
 import { seedDocument } from '../support/meetings.ts'
 import {
@@ -57,6 +57,13 @@ test('on macOS a meeting is recorded from the menu bar while the window is hidde
   expect(await host.tray()).toMatchObject({
     image: 'white arch',
     menu: expect.arrayContaining(['Проект: R&D', 'Участники: Авто']),
+  })
+
+  await test.step('an empty project on screen is where the next recording will appear', async () => {
+    await button(page, 'Новый проект').click()
+    await page.keyboard.type('Найм')
+    await page.keyboard.press('Enter')
+    await choose(app, 'Проект: Найм', 'Найм')
   })
 })
 

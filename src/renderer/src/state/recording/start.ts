@@ -42,9 +42,9 @@ export interface StartDeps extends ModuleDeps {
 }
 
 /** An empty project on screen says that a recording will appear there. */
-function emptyProjectOnScreen({ route, projectFilter, meetings }: State): string | null {
-  const isEmpty = !meetings.some((meeting) => projectOf(meeting) === projectFilter)
-  return route === 'library' && isEmpty ? projectFilter : null
+export function emptyProjectOnScreen({ route, projectFilter, meetings }: State): string | null {
+  const hasEntries = () => meetings.some((meeting) => projectOf(meeting) === projectFilter)
+  return route !== 'library' || hasEntries() ? null : projectFilter
 }
 
 function newRecording(state: State, overrides: StartOverrides): RecordingState {

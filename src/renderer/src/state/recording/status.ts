@@ -4,7 +4,8 @@ import { getShownSec, onShownSec } from '../../audio/recordingClock.ts'
 import { isSame } from '../../lib/store.ts'
 import { onWindow, teardownOf } from '../../lib/teardown.ts'
 import type { AppStore } from '../appStore.ts'
-import { reportedPhase } from '../recordingState.ts'
+import { isCapturing, reportedPhase } from '../recordingState.ts'
+import { emptyProjectOnScreen } from './start.ts'
 
 /** Tells the main process what its tray shows and its quit guard decides by. */
 export function reportRecordingStatus(store: AppStore): Unsubscribe {
@@ -12,11 +13,11 @@ export function reportRecordingStatus(store: AppStore): Unsubscribe {
 
   function report(): void {
     const state = store.get()
-    const { project, participantCount } = state.recording
+    const { phase, project, participantCount } = state.recording
     const status = {
       phase: reportedPhase(state),
       elapsedSec: getShownSec(),
-      project,
+      project: isCapturing(phase) ? project : (emptyProjectOnScreen(state) ?? undefined),
       participantCount,
     }
     if (isSame(status, reported)) return
