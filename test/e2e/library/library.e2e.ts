@@ -9,8 +9,11 @@ import { card, sidebar } from './screen.ts'
 
 const titles = (page: Page) => page.locator('.meeting-card-title')
 
+const openMenuOf = (page: Page, project: string) =>
+  button(page.locator('.project-row', { hasText: project }), 'Действия с проектом').click()
+
 async function chooseForProject(page: Page, project: string, item: string) {
-  await button(page.locator('.project-row', { hasText: project }), 'Действия с проектом').click()
+  await openMenuOf(page, project)
   await page.getByRole('menuitem', { name: item }).click()
 }
 
@@ -102,8 +105,11 @@ test('projects are created, renamed and deleted, and a deletion takes nothing el
   await button(page, 'Работа').click()
   await chooseForProject(page, 'Работа', 'Переименовать')
   await page.keyboard.type('Офис')
-  await page.getByRole('heading', { level: 1 }).click()
+  // The press that leaves the name still does what it says.
+  await openMenuOf(page, 'Дом')
   await expect(page.getByRole('heading', { level: 1 })).toHaveText('Офис')
+  await expect(page.getByRole('menu')).toBeVisible()
+  await page.keyboard.press('Escape')
 
   await button(card(page, 'План'), 'удалить запись').click()
   await button(page.getByRole('dialog'), 'Удалить').click()

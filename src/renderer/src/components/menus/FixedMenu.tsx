@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useRef } from 'react'
 import { createPortal } from 'react-dom'
-import { useAnchorScroll, useEscape, useOutsidePress } from '../overlay/dismissal.ts'
+import { useAnchorScroll, useDialogOver, useEscape, useOutsidePress } from '../overlay/dismissal.ts'
 import type { Box } from '../overlay/placement.ts'
 import { focusMenu, moveMenuFocus } from './menuFocus.ts'
 import { useViewportFit } from './useViewportFit.ts'
@@ -34,6 +34,7 @@ export function FixedMenu({ anchor, label, onClose, ignore, focusKey, children }
   const dismiss = () => onClose({ restoreFocus: false })
   useEscape(() => onClose({ restoreFocus: true }))
   useAnchorScroll(() => ignore, dismiss)
+  useDialogOver(dismiss)
   useOutsidePress(() => [menu.current, ignore], dismiss)
 
   return createPortal(

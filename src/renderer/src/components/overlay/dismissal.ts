@@ -1,5 +1,5 @@
-import { useEffect, useEffectEvent, useRef } from 'react'
-import { openModals } from './modalStack.ts'
+import { useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react'
+import { openModals, subscribeModals } from './modalStack.ts'
 
 /** Listens to the whole page, ahead of every element, for as long as the component is mounted. */
 export function usePageEvent<Type extends keyof DocumentEventMap>(
@@ -53,6 +53,18 @@ export function useAnchorScroll(
     lastPlace.current = place()
     onScroll()
   })
+}
+
+/** A list or menu lies above every dialog, so its owner has to act when one opens after it. */
+export function useDialogOver(onOpen: () => void): void {
+  const opened = useEffectEvent(onOpen)
+  // Gone by the time that a dialog registers which has taken the pop-up's place.
+  useLayoutEffect(() => {
+    const beneath = openModals()
+    return subscribeModals(() => {
+      if (openModals().some((modal) => !beneath.includes(modal))) opened()
+    })
+  }, [])
 }
 
 // The mounted pop-ups, oldest first.

@@ -8,7 +8,7 @@ import {
   useState,
 } from 'react'
 import { createPortal } from 'react-dom'
-import { useAnchorScroll, useEscape } from '../overlay/dismissal.ts'
+import { useAnchorScroll, useDialogOver, useEscape } from '../overlay/dismissal.ts'
 import { windowSize } from '../overlay/placement.ts'
 import { type ListPlacement, placeList } from './placeList.ts'
 
@@ -60,6 +60,7 @@ export function SelectList(props: SelectListProps) {
   }, [placement, active])
 
   useEscape(onClose)
+  useDialogOver(onClose)
   useAnchorScroll(() => triggerRef.current, onClose)
   useEffect(() => {
     window.addEventListener('resize', onClose)

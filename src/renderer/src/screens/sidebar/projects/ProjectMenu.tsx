@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next'
 import { MenuItem } from '../../../components/menus/MenuItem.tsx'
 import { focusMenu, moveMenuFocus } from '../../../components/menus/menuFocus.ts'
 import { useViewportFit } from '../../../components/menus/useViewportFit.ts'
-import { useAnchorScroll, useEscape } from '../../../components/overlay/dismissal.ts'
+import { useAnchorScroll, useDialogOver, useEscape } from '../../../components/overlay/dismissal.ts'
 
 const MENU_WIDTH = 140
 
@@ -27,6 +27,7 @@ export function ProjectMenu({ button, onRename, onDelete, onClose }: ProjectMenu
     () => setAnchor(button.getBoundingClientRect()),
   )
   useEscape(onClose)
+  useDialogOver(onClose)
   useEffect(() => {
     if (menu.current) focusMenu(menu.current)
   }, [])
