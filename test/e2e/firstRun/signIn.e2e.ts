@@ -41,6 +41,8 @@ test('each failure of a sign-in or a registration has its own text and keeps the
   await expect(page.getByRole('alert')).toHaveCount(0)
   await submitRegistration(page, { email: 'anna@', password })
   await expect(page.getByText('Введите корректный адрес почты')).toBeInViewport()
+  await button(page, 'Зарегистрироваться').click()
+  await expect(page.getByText('Введите корректный адрес почты')).toBeInViewport()
   await submitRegistration(page, { email, password: 'seven..' })
   await expect(field(page, 'Пароль')).toHaveAccessibleDescription(/8 символов/)
   expect(backend.requests('POST /auth/register')).toEqual([])

@@ -1,4 +1,4 @@
-import { type ComponentProps, type ReactNode, useId } from 'react'
+import { type ComponentProps, type ReactNode, useId, useLayoutEffect, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
 import { fieldErrorText } from '../../i18n/fieldErrorText.ts'
 import { isInvalid, type TextField } from './formState.ts'
@@ -17,6 +17,10 @@ export function CredentialField(props: CredentialFieldProps) {
   const { t } = useTranslation('login')
   const id = useId()
   const error = form.fieldErrors[field]
+  const line = useRef<HTMLParagraphElement>(null)
+
+  // Each try has its own errors, so one that is made again comes into view again.
+  useLayoutEffect(() => revealField(line.current), [error])
 
   return (
     <div className="field">
@@ -36,7 +40,7 @@ export function CredentialField(props: CredentialFieldProps) {
         onChange={(event) => dispatch({ type: 'typed', field, value: event.target.value })}
       />
       {error && (
-        <p ref={revealField} id={`${id}-error`} className="set-hint set-hint--error" role="alert">
+        <p ref={line} id={`${id}-error`} className="set-hint set-hint--error" role="alert">
           {fieldErrorText(error)}
         </p>
       )}
