@@ -109,7 +109,12 @@ test('a double click does what a click does, and nothing to what that has brough
   await expect(floatingCard(page)).toContainText('+1')
 
   await signIn(page, app, backend.addAccount({ hasCloudConsent: true }))
+  await accountButton(page).dblclick()
+  await expect(accountButton(page)).toHaveAttribute('aria-expanded', 'true')
+  await page.keyboard.press('Escape')
   const panel = agentPanel(page)
+  await button(page, 'Открыть агента').dblclick()
+  await panel.button('Скрыть агента').dblclick()
   await panel.open()
   await panel.field.fill('Что решили?')
   await panel.button('Отправить').dblclick()

@@ -9,6 +9,9 @@ test.each([
   ['is lost on the strip that follows a closed one', STRIP, `${STRIP}<hr>`, 1],
   ['is lost on the screen behind a closed strip', STRIP, SCREEN, 1],
   ['reaches the screen behind a closed list', '<button class="sel-backdrop">', SCREEN, 2],
+  ['is lost on the backdrop of an opened menu', SCREEN, '<button class="menu-backdrop">', 1],
+  ['leaves an opened menu open', '<button>', '<button aria-expanded="true">', 1],
+  ['is lost on what follows a hidden panel', '<aside><button></button></aside>', '<button>', 1],
 ])('the second click of a double click %s', (_, first, next, expected) => {
   let clicks = 0
   function show(html: string): void {
