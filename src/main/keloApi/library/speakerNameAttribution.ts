@@ -87,10 +87,11 @@ function sharedStart(a: string, b: string): number {
  * are known, and «Анна» alone is neither of two.
  */
 function nameMeant(word: string, rest: string, forms: NameForm[]): NameForm | undefined {
-  const likeness = ({ whole, word: name }: NameForm) =>
-    normalizeSpeakerName(rest.slice(0, whole.length)) === whole
-      ? whole.length
-      : sharedStart(word, name)
+  function likeness({ whole, word: name }: NameForm): number {
+    const isWhole = normalizeSpeakerName(rest.slice(0, whole.length)) === whole
+    // «Саш» is «Саша» rather than «Саша Ким», who may be the same person.
+    return (isWhole ? whole.length : sharedStart(word, name)) + (whole === name ? 0.5 : 0)
+  }
   const [best, second] = forms
     .filter((form) => matches(word, form))
     .map((form) => ({ form, likeness: likeness(form) }))
