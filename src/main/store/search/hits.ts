@@ -13,6 +13,8 @@ interface Ranking {
   scores: Scores
   /** Meetings that are among the hits whatever their rank. */
   reserved?: ReadonlySet<string>
+  /** Those of them that fit the question's hints. */
+  fitting?: ReadonlySet<string>
   /** At most `cap` fragments of a meeting. */
   fragmentsOf(meetingId: string, cap: number): SearchFragment[]
 }
@@ -20,7 +22,7 @@ interface Ranking {
 /** The best meetings first, up to the one that uses up the budget of fragments. */
 export function rankedHits(
   meetings: Pick<MeetingReads, 'meetingMeta'>,
-  { scope, scores, reserved = new Set(), fragmentsOf }: Ranking,
+  { scope, scores, reserved = new Set(), fitting = new Set(), fragmentsOf }: Ranking,
 ): SearchHit[] {
   const hits: SearchHit[] = []
   let budget = MAX_TOTAL_FRAGMENTS
@@ -34,7 +36,7 @@ export function rankedHits(
     if (meta?.project !== scope.project) continue
     const fragments = fragmentsOf(meetingId, Math.min(MAX_FRAGMENTS_PER_MEETING, budget))
     budget -= fragments.length
-    const fitsHints = reserved.has(meetingId) && { fitsHints: true }
+    const fitsHints = fitting.has(meetingId) && { fitsHints: true }
     hits.push({ meetingId, ...meta, score, fragments, ...fitsHints })
   }
   return hits.sort((a, b) => b.score - a.score)

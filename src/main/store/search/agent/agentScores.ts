@@ -24,20 +24,27 @@ interface Signals {
   nowMs: number
 }
 
-/** How many of the meetings that fit the hints are always sent. The others keep over half the room. */
+/** How many meetings are always sent of those that fit the hints, and of the best transcripts. */
 const RESERVED_PLACES = 3
+
+interface Scored {
+  scores: Scores
+  /** The best that fit the hints, or by title. */
+  fitting: ReadonlySet<string>
+  /** All that have their place whatever their score. */
+  reserved: ReadonlySet<string>
+}
 
 /**
  * Recency and hints lift the meetings that a leg has found. The best of those that fit the hints
  * have their place even so: «что решили вчера» is about yesterday, whatever was decided elsewhere.
  * Without any, the best titles have it: «что решили на планёрке» is about the meetings of that name.
+ * So have the best transcripts: «что решили на планёрке об отпуске» may be about an old one.
  * When no leg found any meeting, the hints supply all the candidates.
  */
-export function scoreMeetings(signals: Signals): {
-  scores: Scores
-  reserved: ReadonlySet<string>
-} {
+export function scoreMeetings(signals: Signals): Scored {
   const { legs, hinted, hasHints, newestFirst, isTranscribed, nowMs } = signals
+  const best = (ids: readonly string[]) => [...new Set(ids)].slice(0, RESERVED_PLACES)
   const found = fuseLegs([
     { ids: legs.fts, weight: FTS_WEIGHT },
     { ids: legs.title, weight: ENTITY_WEIGHT },
@@ -45,8 +52,8 @@ export function scoreMeetings(signals: Signals): {
     { ids: legs.summary, weight: SUMMARY_WEIGHT },
     { ids: legs.vector, weight: VEC_WEIGHT },
   ])
-  const fitting = hinted.filter((id) => found.has(id) || isTranscribed(id))
-  const scores: Scores = new Map([...fitting.map((id) => [id, 0] as const), ...found])
+  const candidates = hinted.filter((id) => found.has(id) || isTranscribed(id))
+  const scores: Scores = new Map([...candidates.map((id) => [id, 0] as const), ...found])
 
   function lift(id: string, amount: () => number): void {
     const score = scores.get(id)
@@ -59,9 +66,10 @@ export function scoreMeetings(signals: Signals): {
   for (const id of hinted) lift(id, () => BOOST)
 
   const scoreOf = (id: string) => scores.get(id) ?? 0
-  const byScore = fitting.toSorted((a, b) => scoreOf(b) - scoreOf(a))
-  const reserved = new Set((hasHints ? byScore : legs.title).slice(0, RESERVED_PLACES))
-  if (found.size === 0) return { scores, reserved }
+  const byScore = candidates.toSorted((a, b) => scoreOf(b) - scoreOf(a))
+  const fitting = new Set(best(hasHints ? byScore : legs.title))
+  const reserved = new Set([...fitting, ...best(legs.fts)])
+  if (found.size === 0) return { scores, fitting, reserved }
   const sent = [...scores].filter(([id]) => found.has(id) || reserved.has(id))
-  return { scores: new Map(sent), reserved }
+  return { scores: new Map(sent), fitting, reserved }
 }

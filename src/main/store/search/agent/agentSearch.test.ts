@@ -11,6 +11,7 @@ import {
   textsOf,
 } from '../../../../../test/support/archive/searchLibrary.ts'
 import { aSegment, aSpeaker } from '../../../../../test/support/builders.ts'
+import { DAY_MS } from '../../../../shared/time.ts'
 
 const now = () => Date.parse('2026-06-02T12:00:00Z')
 
@@ -87,6 +88,17 @@ test('a long turn that alone has a word is sent, though many short ones have the
     saying(`m${n}`, ['бюджет отдела', 'раз', 'два'], { title: 'Созвон' }),
   )
   expect(idsOf(await agentOver([...daily, lecture])('бюджет конференции'))).toContain('lecture')
+})
+
+test('an old meeting of a daily series is found by what was said only there', async () => {
+  const series = Array.from({ length: 60 }, (_, n) =>
+    saying(`daily${n}`, ['Начинаем планёрку', n === 0 ? 'Отпуск с пятого' : 'Работаем'], {
+      title: 'Планёрка',
+      date: new Date(now() + (n - 60) * DAY_MS).toISOString().slice(0, 10),
+    }),
+  )
+  const ids = idsOf(await agentOver(series)('Что решили на планёрке про отпуск?'))
+  expect(ids).toEqual(expect.arrayContaining(['daily0', 'daily59']))
 })
 
 describe('scores', () => {

@@ -121,7 +121,7 @@ export function createAgentSearch({ db, meetings, vectorLeg, now }: AgentSearchD
     const plan = buildQueryPlan(query, reads.buildQueryPlanContext(scope.project))
     const phrases = plan.phrases.flatMap(spellingsOf)
     const segments = matchSegments({ ...plan, phrases }, scope)
-    const { scores, reserved } = scoreMeetings({
+    const { scores, fitting, reserved } = scoreMeetings({
       legs: {
         fts: segments.ids,
         vector: nearest.map((hit) => hit.meetingId),
@@ -134,8 +134,8 @@ export function createAgentSearch({ db, meetings, vectorLeg, now }: AgentSearchD
       nowMs: now(),
     })
     const hasNamed = plan.filters.tags ?? plan.filters.participants
-    const fragmentsOf = fragmentPicker(query, segments, nearest, hasNamed ? reserved : new Set())
-    return rankedHits(meetings, { scope, scores, reserved, fragmentsOf })
+    const fragmentsOf = fragmentPicker(query, segments, nearest, hasNamed ? fitting : new Set())
+    return rankedHits(meetings, { scope, scores, reserved, fitting, fragmentsOf })
   }
 }
 
