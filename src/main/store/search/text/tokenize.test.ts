@@ -40,7 +40,7 @@ test('only lower-cases what is neither a Russian nor an English word', () => {
 test.each([
   ['Бюджету, план. Бюджет апреля!', 'бюджет план бюджет апрел'],
   ['the budgets for CI/CD в 2026', 'budget ci cd 2026'],
-  ['что-то из-за б ещё', ''],
+  ['что-то про из-за б ещё', ''],
   ['еще', 'ещ'],
 ])('indexes "%s" as "%s"', (text, stems) => {
   expect(stemForIndex(text)).toBe(stems)
