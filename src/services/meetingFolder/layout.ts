@@ -17,14 +17,18 @@ export type Layout = ReturnType<typeof createLayout>
 export function createLayout({ folders, meetingMeta }: MeetingStoreDb, initialBaseDir: string) {
   let baseDir = initialBaseDir
 
-  /** The folder that holds the meeting's files now, also in the middle of a move. */
-  function meetingDir(meeting: FolderOwner): string {
+  /** Gives a function that finds the folder also once the meeting is deleted and its move has ended. */
+  function meetingDirFinder(meeting: FolderOwner): () => string {
     const stored = folders.folderOf(meeting.id)
-    if (stored === null) return legacyMeetingDir(meeting)
+    if (stored === null) return () => legacyMeetingDir(meeting)
     // A move renames the folder first and tells the index second.
     const destination = folders.nextMove(meeting.id)?.folder ?? stored
-    return resolveUntruncatedFallback(path.join(baseDir, stored), path.join(baseDir, destination))
+    const places = [path.join(baseDir, stored), path.join(baseDir, destination)] as const
+    return () => resolveUntruncatedFallback(...places)
   }
+
+  /** The folder that holds the meeting's files now, also in the middle of a move. */
+  const meetingDir = (meeting: FolderOwner): string => meetingDirFinder(meeting)()
 
   function legacyMeetingDir(meeting: FolderOwner): string {
     const names = [baseDir, projectOf(meeting), meeting.date, meeting.title] as const
@@ -38,6 +42,7 @@ export function createLayout({ folders, meetingMeta }: MeetingStoreDb, initialBa
 
   return {
     meetingDir,
+    meetingDirFinder,
     /** Nothing once the meeting is deleted. */
     findMeetingDir,
 

@@ -69,22 +69,43 @@ function holdNextRename(): () => void {
   return resolve
 }
 
-test.each([
-  ['meeting', (store: RealMeetingStore) => store.deleteMeeting('m1')],
-  ['project', (store: RealMeetingStore) => store.deleteProject('B')],
-])('a %s that is deleted during a move leaves no recording on disk', async (_, remove) => {
-  const { store } = await setUp()
-  const release = holdNextRename()
-  store.setProject('m1', 'B')
-  await expect.poll(() => fs.promises.rename).toHaveBeenCalled()
+const DELETIONS: [string, (store: RealMeetingStore) => Promise<unknown>][] = [
+  ['meeting', (store) => store.deleteMeeting('m1')],
+  ['project', (store) => store.deleteProject('B')],
+]
 
-  const removed = remove(store)
-  await new Promise(setImmediate)
-  release()
-  await removed
-  await store.flush()
-  expect(audioFiles(store)).toEqual([])
-})
+test.each(DELETIONS)(
+  'a %s that is deleted during a move leaves no recording on disk',
+  async (_, remove) => {
+    const { store } = await setUp()
+    const release = holdNextRename()
+    store.setProject('m1', 'B')
+    await expect.poll(() => fs.promises.rename).toHaveBeenCalled()
+
+    const removed = remove(store)
+    await new Promise(setImmediate)
+    release()
+    await removed
+    await store.flush()
+    expect(audioFiles(store)).toEqual([])
+  },
+)
+
+test.each(DELETIONS)(
+  'a %s that is deleted as a move begins leaves none either',
+  async (_, remove) => {
+    const { store } = await setUp()
+    const release = store.holdFolder('m1')
+    store.setProject('m1', 'B')
+    await store.flush()
+
+    const removed = remove(store)
+    release()
+    await removed
+    await store.flush()
+    expect(audioFiles(store)).toEqual([])
+  },
+)
 
 test('a meeting whose move is refused keeps its folder under the new project', async () => {
   const { dbDir, store, inBase, put, read } = await setUp()
