@@ -71,6 +71,29 @@ test('a transcript is corrected, split, joined, reassigned, undone and redone', 
   expect(await lastSave()).toEqual([{ ...hello, text: 'Привет всем Да' }])
 })
 
+test('a caret that a screen reader has put into another turn stays there', async ({
+  page,
+  gallery,
+}) => {
+  await seed(page, [HELLO, YES])
+  await gallery.open('transcript')
+  const editor = editorOf(page)
+  await caretAfter(editor, 'Привет')
+  await editor.blur()
+
+  const answer = editor.getByText('Да', { exact: true })
+  // The browser gives the focus to the text around a selection.
+  await answer.evaluate(({ firstChild }) => getSelection()?.collapse(firstChild, 0))
+  await expect(editor).toBeFocused()
+  await page.keyboard.type('Ну ')
+  await expect(editor.getByRole('paragraph')).toHaveText(['Привет всем', 'Ну Да'])
+
+  await editor.blur()
+  await editor.focus()
+  await page.keyboard.type('да. ')
+  await expect(editor.getByRole('paragraph')).toHaveText(['Привет всем', 'Ну да. Да'])
+})
+
 test('one edit of a document changes nothing else in it', async ({ page, gallery }) => {
   const texts = [
     '# План\r\n\r\n1. раз\r\n   * _два_\r\n',

@@ -1,6 +1,7 @@
 import { Editor, type Extensions } from '@tiptap/core'
 import type { ResolvedPos, Schema, Slice } from '@tiptap/pm/model'
-import type { EditorProps } from '@tiptap/pm/view'
+import { TextSelection } from '@tiptap/pm/state'
+import type { EditorProps, EditorView } from '@tiptap/pm/view'
 import type { Autosave } from './autosave.ts'
 
 interface RichEditorOptions {
@@ -16,6 +17,21 @@ function keepLinkShut(event: MouseEvent) {
   if (event.target instanceof Element && event.target.closest('a')) event.preventDefault()
 }
 
+/**
+ * A screen reader puts the caret into a text, and the focus follows. The toolkit would answer the
+ * focus by putting the caret back where it last was, and what is typed would go there.
+ */
+function adoptCaret(view: EditorView): void {
+  const caret = getSelection()
+  if (!caret?.anchorNode || !caret.focusNode) return
+  if (![caret.anchorNode, caret.focusNode].every((node) => view.dom.contains(node))) return
+  const anchor = view.posAtDOM(caret.anchorNode, caret.anchorOffset)
+  const head = view.posAtDOM(caret.focusNode, caret.focusOffset)
+  const { doc, selection, tr } = view.state
+  if (anchor === selection.anchor && head === selection.head) return
+  view.dispatch(tr.setSelection(TextSelection.between(doc.resolve(anchor), doc.resolve(head))))
+}
+
 /** What the transcript and the summary share: an empty editor whose links open nothing. */
 export function createRichEditor(options: RichEditorOptions): Editor {
   const editor = new Editor({
@@ -28,7 +44,7 @@ export function createRichEditor(options: RichEditorOptions): Editor {
     editorProps: {
       attributes: options.attributes,
       // Tab leaves the editor, where the toolkit would nest a list item or add a row to a table.
-      handleDOMEvents: { keydown: (_, { key }) => key === 'Tab' },
+      handleDOMEvents: { keydown: (_, { key }) => key === 'Tab', focus: adoptCaret },
       clipboardTextParser: (text, $context, _plain, view) =>
         options.readPastedText(view.state.schema, text, $context),
       ...options.clipboardProps,
