@@ -36,7 +36,7 @@ test.each([
   expect(localStorage.getItem('kelo.locale')).toBe(stored)
 })
 
-test('a change reaches mounted texts, the root element, the main process and the next start', async () => {
+test('a change reaches mounted texts, the document, the main process and the next start', async () => {
   const bridge = bridgeOn('ru')
   startLanguage(bridge)
   render(<CancelButton />)
@@ -46,7 +46,7 @@ test('a change reaches mounted texts, the root element, the main process and the
   await act(() => i18n.changeLanguage('en'))
 
   expect(screen.getByRole('button').textContent).toBe('Cancel')
-  expect(document.documentElement.lang).toBe('en')
+  expect([document.documentElement.lang, document.title]).toEqual(['en', 'Kelo'])
   expect(bridge.setLocale.mock.calls).toEqual([['ru'], ['en']])
   expect(localStorage.getItem('kelo.locale')).toBe('en')
 })

@@ -16,12 +16,13 @@ export function storeLocale(locale: Locale): void {
 
 /**
  * Picks the language synchronously, so that the first frame is already in it, and from then on
- * keeps the root element and the main process in step. The web demo has no bridge.
+ * keeps the document and the main process in step. The web demo has no bridge.
  */
 export function startLanguage(bridge: LocaleBridge | undefined): void {
   i18n.on('languageChanged', (language) => {
     const locale = toLocale(language)
     document.documentElement.lang = locale
+    document.title = i18n.t('common:brandName')
     // A lost report only leaves the native texts in the previous language.
     bridge?.setLocale(locale).catch(() => {})
   })
