@@ -18,7 +18,9 @@ const EDITOR_SETTINGS = {
   maxTotalChars: NOTES_MAX_TOTAL_CHARS,
   mintId: () => crypto.randomUUID(),
   renderTime: ({ atSec }) => <NoteTime atSec={atSec} />,
-  renderChip: ({ type }, setType) => <NoteTypeChip type={type} onChange={setType} />,
+  renderChip: ({ type, atSec }, setType) => (
+    <NoteTypeChip {...{ type, atSec }} onChange={setType} />
+  ),
 } satisfies Partial<ComponentProps<typeof NotesEditor>>
 
 /** Not on the text, a chip, a chip's menu or the scroll bar. */

@@ -1,5 +1,5 @@
 import type { NoteType } from '@kelo/shared-types'
-import { NOTE_TYPES } from '@kelo/validation'
+import { formatNoteTc, NOTE_TYPES } from '@kelo/validation'
 import { type MouseEvent, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { useTranslation } from 'react-i18next'
@@ -9,6 +9,8 @@ import './noteWidgets.css'
 
 interface NoteTypeChipProps {
   type?: NoteType | undefined
+  /** The note's time, which tells its chip from those of the others. */
+  atSec?: number | undefined
   /** Called only with a choice that differs from the current one. */
   onChange: (type: NoteType | undefined) => void
   disabled?: boolean
@@ -19,7 +21,7 @@ type Choice = (typeof CHOICES)[number]
 
 const dotColor = (choice: Choice) => `var(--note-type-${choice})`
 
-export function NoteTypeChip({ type, onChange, disabled }: NoteTypeChipProps) {
+export function NoteTypeChip({ type, atSec, onChange, disabled }: NoteTypeChipProps) {
   const { t } = useTranslation('notes')
   const chip = useRef<HTMLButtonElement>(null)
   const [anchor, setAnchor] = useState<DOMRect | null>(null)
@@ -52,6 +54,9 @@ export function NoteTypeChip({ type, onChange, disabled }: NoteTypeChipProps) {
         className="note-type-chip"
         disabled={disabled}
         aria-label={type ? label : t('typeNoneAria')}
+        aria-description={
+          atSec === undefined ? undefined : t('timeAria', { time: formatNoteTc(atSec) })
+        }
         aria-haspopup="menu"
         aria-expanded={anchor !== null}
         onMouseDown={(press) => press.preventDefault()}

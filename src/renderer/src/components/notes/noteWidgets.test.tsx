@@ -9,8 +9,9 @@ test.each([
   ['Задача', []],
 ])('choosing "%s" for a task reports %j and gives the focus back', (name, reports) => {
   const onChange = vi.fn()
-  render(<NoteTypeChip type="task" onChange={onChange} />)
+  render(<NoteTypeChip type="task" atSec={95} onChange={onChange} />)
   const chip = screen.getByRole('button', { name: 'Тип заметки: Задача' })
+  expect(chip.ariaDescription).toBe('Время заметки 01:35')
 
   fireEvent.click(chip)
   expect(document.activeElement).toBe(screen.getByRole('menuitemradio', { checked: true }))

@@ -58,7 +58,9 @@ export function MeetingNotesTab({ meeting, audioAvailable }: MeetingNotesTabProp
             flush()
           }}
           renderTime={({ atSec }) => <NoteTime atSec={atSec} playable={audioAvailable} />}
-          renderChip={({ type }, setType) => <NoteTypeChip type={type} onChange={setType} />}
+          renderChip={({ type, atSec }, setType) => (
+            <NoteTypeChip {...{ type, atSec }} onChange={setType} />
+          )}
         />
       </div>
       {failed && <SheetAlert>{t('saveError')}</SheetAlert>}
