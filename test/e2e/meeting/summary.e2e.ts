@@ -45,7 +45,8 @@ test('a summary is made after consent, edited, made again and cancelled', async 
   await test.step('a new summary replaces the text even under the caret', async () => {
     const answer = backend.once('POST /agent').hold()
     await button('Пересоздать саммари').click()
-    await dialogButton('Стандарт').click()
+    const templates = page.getByRole('group', { name: 'Шаблоны саммари' })
+    await templates.getByRole('button', { name: 'Стандарт' }).click()
     await page.getByRole('switch', { name: 'Учесть мои заметки' }).click()
     await dialogButton('Пересоздать саммари').click()
     await answer.arrived

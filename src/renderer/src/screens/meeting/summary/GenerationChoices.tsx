@@ -14,6 +14,7 @@ interface TemplateChipsProps {
 }
 
 export function TemplateChips({ selectedId, onSelect, children }: TemplateChipsProps) {
+  const { t } = useTranslation('settings')
   const { loadTemplates } = useAppActions()
   const templates = useAppState((s) => s.templates)
   const failed = useAppState((s) => hasFailed(s.templatesLoad))
@@ -21,7 +22,7 @@ export function TemplateChips({ selectedId, onSelect, children }: TemplateChipsP
   if (failed) return <LoadFailed what="templates" retry={loadTemplates} />
 
   return (
-    <div className="summary-templates">
+    <fieldset className="summary-templates" aria-label={t('templates.title')}>
       {templates.map(({ id, name }) => (
         <button
           key={id}
@@ -34,7 +35,7 @@ export function TemplateChips({ selectedId, onSelect, children }: TemplateChipsP
         </button>
       ))}
       {children}
-    </div>
+    </fieldset>
   )
 }
 
