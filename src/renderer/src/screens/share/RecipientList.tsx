@@ -3,6 +3,7 @@ import type { ShareAttendee } from '@kelo/validation'
 import { useId } from 'react'
 import { useTranslation } from 'react-i18next'
 import { tipIfClipped } from '../../components/tooltip/tip.ts'
+import { say } from '../../lib/speech.ts'
 import type { Recipients } from './useRecipients.ts'
 
 interface RowProps {
@@ -37,15 +38,21 @@ function Row({ attendee: { name, email, status }, checked, onToggle }: RowProps)
 export function RecipientList({ recipients }: { recipients: Recipients }) {
   const { t } = useTranslation('share')
   const headId = useId()
-  const { status, attendees, selected, addresses, allSelected, toggle, toggleAll } = recipients
+  const { status, attendees, selected, addresses, allSelected, toggle } = recipients
+  const total = attendees.length
+
+  function toggleAll() {
+    recipients.toggleAll()
+    say(t('to', { selected: allSelected ? 0 : total, total }))
+  }
 
   return (
     <section className="share-recipients" aria-labelledby={headId}>
       <div className="share-recipients-head">
         <span id={headId} className="field-label">
-          {t('to', { selected: addresses.length, total: attendees.length })}
+          {t('to', { selected: addresses.length, total })}
         </span>
-        {attendees.length > 0 && (
+        {total > 0 && (
           <button type="button" className="link-btn" onClick={toggleAll}>
             {t(allSelected ? 'clearAll' : 'selectAll')}
           </button>
@@ -57,8 +64,8 @@ export function RecipientList({ recipients }: { recipients: Recipients }) {
           <span className="spinner" />
         </div>
       )}
-      {status === 'ready' && attendees.length === 0 && <p className="share-nobody">{t('empty')}</p>}
-      {attendees.length > 0 && (
+      {status === 'ready' && total === 0 && <p className="share-nobody">{t('empty')}</p>}
+      {total > 0 && (
         <div className="share-people">
           {attendees.map((attendee) => (
             <Row

@@ -157,7 +157,12 @@ test('the dialogs are read out with all that they say', async () => {
   const isRead = (description: RegExp) => screen.queryByRole('dialog', { description }) !== null
   await attendees.answer(0, PEOPLE)
   expect(isRead(/для 2 участников/)).toBe(true)
+  await press('Выбрать всех')
+  await press('Снять все')
+  const said = speech.get().sentences.slice(-2)
+  expect(said.map(({ text }) => text)).toEqual(['Кому · 3 из 3', 'Кому · 0 из 3'])
 
+  await press('Анна')
   await press('Скопировать текст')
   await prepare.answer(0, { ...SUCCESS, toDropped: true })
   expect(isRead(/«Кому».*Буфер обмена/)).toBe(true)
