@@ -61,12 +61,12 @@ test('hands out three fragments a meeting and twenty in all, and then no further
   expect(hits.map((hit) => hit.fragments.length)).toEqual([3, 3, 3, 3, 3, 3, 2])
 })
 
-test('finds a pinned meeting even when others would fill every row', () => {
+test('finds a meeting, pinned or not, even when another has the word all over', () => {
   const store = libraryOf([
     saying('loud', Array(120).fill('план'), { tags: ['план'] }),
     saying('quiet', ['наш общий план работ'], { title: 'Синк' }),
   ])
-  expect(idsOf(store.search({ query: 'план', project }))).toEqual(['loud'])
+  expect(idsOf(store.search({ query: 'план', project }))).toEqual(['loud', 'quiet'])
   expect(idsOf(store.search({ query: 'план', project, meetingId: 'quiet' }))).toEqual(['quiet'])
 })
 

@@ -2,6 +2,8 @@ import type { SearchFragment } from '@kelo/shared-types'
 import type { Connection } from '../database/sqlite.ts'
 
 const FTS_ROW_LIMIT = 100
+/** Fewer meetings than that leave room for others in an answer. */
+const ENOUGH_MEETINGS = 20
 
 /** Where a search looks: in one project, and only in the meetings that were chosen there. */
 export interface Scope {
@@ -20,6 +22,13 @@ export const IN_SCOPE = `(m.project = @project AND (@meetingId IS NULL OR m.id =
 /** The order of equal matches `m`, so that what a limit cuts off is the oldest of them. */
 export const NEWEST_FIRST = 'm.date DESC, m.time DESC'
 
+// The scope is tested on the narrow `search_rows`, before a match is scored. Testing the FTS table's
+// own columns would load the text of every match in every other project.
+const MATCHES = `
+  search_fts CROSS JOIN search_rows r ON r.fts_rowid = search_fts.rowid
+  CROSS JOIN meetings m ON m.id = r.meeting_id
+  WHERE search_fts MATCH @expression AND ${IN_SCOPE}`
+
 export interface SegmentMatches {
   /** The meeting of each matching segment, best segment first. */
   ids: string[]
@@ -31,25 +40,47 @@ type FtsRow = [meetingId: string, tc: string, speakerName: string, text: string]
 
 /** What the Search screen and the agent both read. */
 export function createSearchReads(db: Connection) {
-  // The scope is tested on the narrow `search_rows`, before a match is scored. Testing the FTS
-  // table's own columns would load the text of every match in every other project.
   const searchFts = db
     .prepare<[Scope & { expression: string }], FtsRow>(
       `SELECT f.meeting_id, f.tc, f.speaker_name, f.text FROM (
          SELECT r.fts_rowid, bm25(search_fts) AS score, m.date, m.time
-         FROM search_fts CROSS JOIN search_rows r ON r.fts_rowid = search_fts.rowid
-         CROSS JOIN meetings m ON m.id = r.meeting_id
-         WHERE search_fts MATCH @expression AND ${IN_SCOPE}
+         FROM ${MATCHES}
          ORDER BY score, ${NEWEST_FIRST}, r.fts_rowid LIMIT ${FTS_ROW_LIMIT}
        ) m CROSS JOIN search_fts f ON f.rowid = m.fts_rowid
        ORDER BY m.score, ${NEWEST_FIRST}, m.fts_rowid`,
     )
     .raw()
 
+  // SQLite scores no match inside a group, and gives the other columns of the row that has the minimum.
+  const bestOfOthers = db
+    .prepare<[Scope & { expression: string; found: string }], FtsRow>(
+      `WITH matches AS MATERIALIZED (
+         SELECT r.fts_rowid, r.meeting_id, bm25(search_fts) AS score, m.date, m.time
+         FROM ${MATCHES}
+           AND m.id NOT IN (SELECT value FROM json_each(@found))
+       )
+       SELECT f.meeting_id, f.tc, f.speaker_name, f.text FROM (
+         SELECT fts_rowid, min(score) AS score, date, time FROM matches GROUP BY meeting_id
+         ORDER BY score, date DESC, time DESC LIMIT ${ENOUGH_MEETINGS}
+       ) m CROSS JOIN search_fts f ON f.rowid = m.fts_rowid
+       ORDER BY m.score, ${NEWEST_FIRST}`,
+    )
+    .raw()
+
+  function matchingRows(expression: string, scope: Scope): FtsRow[] {
+    const rows = searchFts.all({ ...scope, expression })
+    const found = [...new Set(rows.map(([meetingId]) => meetingId))]
+    if (rows.length < FTS_ROW_LIMIT || found.length >= ENOUGH_MEETINGS || scope.meetingId) {
+      return rows
+    }
+    // A workshop in which the word fell all the time must not hide the other meetings.
+    return [...rows, ...bestOfOthers.all({ ...scope, expression, found: JSON.stringify(found) })]
+  }
+
   return {
     /** An empty expression matches nothing. */
     matchSegments(expression: string, scope: Scope): SegmentMatches {
-      const rows = expression ? searchFts.all({ ...scope, expression }) : []
+      const rows = expression ? matchingRows(expression, scope) : []
       const byMeeting = Map.groupBy(rows, ([meetingId]) => meetingId)
       return {
         ids: rows.map(([meetingId]) => meetingId),
