@@ -6,6 +6,8 @@ const RIFF_SLACK_BYTES = 1024
 const OGG_HEADER_BYTES = 27
 const OGG_PAGE_MAX_BYTES = 65_307
 const EMPTY_TAIL_MAX_BYTES = 2 ** 20
+/** A large box has its size behind its type. */
+const MP4_HEADER_BYTES = 16
 const MP3_TAIL_BYTES = 16_384
 /** In kilobits a second. The second row is that of the lower sampling rates. */
 const MP3_BITRATES = [
@@ -80,6 +82,25 @@ async function isMp3CutOff(file: FileHandle, fileSize: number): Promise<boolean>
   return false
 }
 
+/**
+ * Whether the row of boxes in a fragmented MP4 breaks off. FFmpeg ends there, however much follows.
+ * Others have their sound in one box, and may end in anything.
+ */
+async function isMp4CutOff(file: FileHandle, fileSize: number): Promise<boolean> {
+  let isFragmented = false
+  let end = 0
+  while (end < fileSize) {
+    const header = await readAt(file, end, MP4_HEADER_BYTES)
+    const type = header.toString('latin1', 4, 8)
+    isFragmented ||= type === 'moof'
+    if (header.length < 8 || !/^\w{4}$/.test(type)) return isFragmented
+    const size = header.readUInt32BE(0)
+    if (size === 0) return false
+    end += size === 1 ? Number(header.readBigUInt64BE(8)) : size
+  }
+  return isFragmented && end > fileSize
+}
+
 /** Whether a file ends before it should, in the formats that FFmpeg then reads without a word. */
 export async function isCutOff(file: FileHandle): Promise<boolean> {
   const { size } = await file.stat()
@@ -89,5 +110,6 @@ export async function isCutOff(file: FileHandle): Promise<boolean> {
   if (!head.includes('WAVE') && (await hasEmptyTail(file, size))) return true
   if (format === 'RIFF') return isRiffCutOff(file, size)
   if (format === 'OggS') return isOggCutOff(file, size)
+  if (head.includes('ftyp')) return isMp4CutOff(file, size)
   return (format.startsWith('ID3') || mp3FrameBytes(head, 0) > 0) && isMp3CutOff(file, size)
 }

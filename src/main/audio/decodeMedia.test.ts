@@ -120,6 +120,19 @@ test.each([
   expect(await decode(copy)).toEqual({ endedEarly: true })
 })
 
+test('says so of a fragmented file that FFmpeg reads no further than a damaged spot', async () => {
+  const { video, output, decode } = setUp()
+  const options = ['-movflags', 'empty_moov', '-frag_duration', '1000000']
+  const file = writeMedia(video.replace('mp4', 'm4a'), speechWav(SAMPLE_SCRIPT), options)
+  expect(await decode(file)).toEqual({ endedEarly: false })
+
+  const bytes = fs.readFileSync(file)
+  const middle = bytes.length >> 1
+  fs.writeFileSync(file, bytes.fill(0, middle, middle + (bytes.length >> 3)))
+  expect(await decode(file)).toEqual({ endedEarly: true })
+  expect(wavDurationSec(output)).toBeGreaterThan(3)
+})
+
 function damaged(video: string): string {
   fs.truncateSync(writeVideo(video, SOUND), 500)
   return video
