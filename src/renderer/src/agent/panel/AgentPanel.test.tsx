@@ -233,15 +233,15 @@ describe('the switcher', () => {
   test.each([
     ['hidden', 'Открыть'],
     ['compact', 'История чатов'],
-  ] as const)('saves no half-typed title when the panel turns %s', async (how, focused) => {
+  ] as const)('keeps a typed title when the panel turns %s', async (how, focused) => {
     const { kelo, show } = await openList()
     await choose('Переименовать')
-    type(titleField(), 'Недописанное')
+    type(titleField(), 'Бюджет')
     show(how)
     await vi.waitFor(() => expect(document.activeElement).toBe(button(focused)))
     show('docked')
     expect(screen.queryByText('+ Новый чат')).toBeNull()
-    expect(kelo.renameAgentConversation).not.toHaveBeenCalled()
+    expect(kelo.renameAgentConversation.mock.calls).toEqual([['Итоги', 'Бюджет']])
   })
 
   test('deletes only when confirmed, restores a row that stays, and closes layer by layer', async () => {

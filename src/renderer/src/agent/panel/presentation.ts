@@ -4,8 +4,8 @@ import { useLayoutEffect, useState } from 'react'
 export type Presentation = 'docked' | 'compact' | 'hidden'
 
 /**
- * The state of a pop-up that closes when the presentation changes. It is `abandoned` for the one
- * render in between, in which the focus can still be seen in it and moved elsewhere.
+ * The state of a pop-up that closes when the presentation changes. It stays for the one render in
+ * between, in which the focus can still be seen in it and moved elsewhere.
  */
 export function usePopup(presentation: Presentation) {
   const [openedIn, setOpenedIn] = useState<Presentation | null>(null)
@@ -18,7 +18,6 @@ export function usePopup(presentation: Presentation) {
 
   return {
     isOpen,
-    abandoned,
     open: () => setOpenedIn(presentation),
     close: () => setOpenedIn(null),
   }

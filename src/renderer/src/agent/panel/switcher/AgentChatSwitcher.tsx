@@ -13,12 +13,10 @@ import './switcher.css'
 
 interface PopoverProps {
   list: ConversationList
-  /** The panel is changing shape under it, which must not save a half-typed title. */
-  abandoned: boolean
   onClose: () => void
 }
 
-function Popover({ list, abandoned, onClose }: PopoverProps) {
+function Popover({ list, onClose }: PopoverProps) {
   const { t } = useTranslation('agentPanel')
   const { startNewConversation } = useAgentActions()
   const activeId = useAgentState((state) => state.activeConversationId)
@@ -51,9 +49,7 @@ function Popover({ list, abandoned, onClose }: PopoverProps) {
             list.load(row.id)
             onClose()
           }}
-          onRename={(title) => {
-            if (!abandoned) list.rename(row, title)
-          }}
+          onRename={(title) => list.rename(row, title)}
           onDelete={() => {
             popover.current?.focus()
             list.remove(row.id)
@@ -68,7 +64,7 @@ export function AgentChatSwitcher({ presentation }: { presentation: Presentation
   const { t } = useTranslation('agentPanel')
   const disabled = useAgentState(hasPending)
   const list = useConversationList()
-  const { isOpen, abandoned, open, close } = usePopup(presentation)
+  const { isOpen, open, close } = usePopup(presentation)
   // The keyboard can leave the popover open and send a question.
   if (disabled && isOpen) close()
 
@@ -93,7 +89,7 @@ export function AgentChatSwitcher({ presentation }: { presentation: Presentation
       >
         <Icon name="clock" size={16} />
       </button>
-      {isOpen && <Popover list={list} abandoned={abandoned} onClose={close} />}
+      {isOpen && <Popover list={list} onClose={close} />}
     </div>
   )
 }

@@ -31,7 +31,6 @@ export function Projects({ shape, onNavigate, onInterrupted }: ProjectsProps) {
     else setBusyRow((row) => (row?.name === name ? null : row))
   }
 
-  // A rename field is gone before the focus moves, so that it commits nothing.
   const shown = shape.compact ? null : busyRow
   useEffect(() => {
     if (!busyRow || shown) return
