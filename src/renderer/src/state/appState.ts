@@ -116,8 +116,6 @@ export interface AppValues extends FirstStepsFlags, CoachValues {
   /** When the last e-mail code went out, in epoch milliseconds. */
   codeSentAt: number | null
   wrongCodeAnswers: number
-  /** Gets the focus back when the code dialog closes. */
-  verifyEmailReturnFocus: HTMLElement | null
 
   /** Where the meetings lie, when the list of them could not be read. */
   unreadArchive: Pick<AppSettings, 'archiveFile' | 'storageDir'> | null

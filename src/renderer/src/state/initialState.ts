@@ -70,7 +70,6 @@ export function initialState(): StoredState {
     loginRequested: false,
     codeSentAt: null,
     wrongCodeAnswers: 0,
-    verifyEmailReturnFocus: null,
 
     unreadArchive: null,
     introDone: false,

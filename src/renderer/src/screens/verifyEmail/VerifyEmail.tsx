@@ -9,7 +9,6 @@ import { MailTile, VerifyCodeBody } from './VerifyCodeBody.tsx'
 function VerifyEmailDialog({ email }: { email: string }) {
   const { t } = useTranslation('login')
   const { closeVerifyEmail, track } = useAppActions()
-  const opener = useRef(useAppState((state) => state.verifyEmailReturnFocus))
   const firstBox = useRef<HTMLInputElement>(null)
   const titleId = useId()
   useOnShown(() => track('email_code_shown', { surface: 'modal' }))
@@ -25,7 +24,6 @@ function VerifyEmailDialog({ email }: { email: string }) {
       labelledBy={titleId}
       describedBy={`${titleId}-address`}
       initialFocusRef={firstBox}
-      triggerRef={opener}
       onClose={close}
     >
       <CloseButton className="set-close" aria-label={t('verify.closeAria')} onClick={close} />

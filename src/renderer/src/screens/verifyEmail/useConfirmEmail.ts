@@ -16,20 +16,16 @@ export function useConfirmEmail() {
   async function confirm(): Promise<void> {
     const { auth } = getState()
     if (!auth) return
-    // Taken now, since the pressed control loses the focus once it is disabled.
-    const { activeElement } = document
-    const returnFocus = activeElement instanceof HTMLElement ? activeElement : null
-
     setBusy(true)
     setError(null)
     const mailing = await mailCode(auth.email, 'confirm')
     setBusy(false)
 
-    if (mailing.outcome === 'sent') openVerifyEmail({ justSent: true, returnFocus })
+    if (mailing.outcome === 'sent') openVerifyEmail({ justSent: true })
     if (mailing.outcome === 'throttled') {
       // A code went out a moment ago, and that one will do.
       setError('rateLimited')
-      openVerifyEmail({ returnFocus })
+      openVerifyEmail()
     }
     if (mailing.outcome === 'failed') {
       setError(failureKind(mailing.error) === 'offline' ? 'offline' : 'generic')

@@ -25,7 +25,7 @@ async function inTheCodeDialog() {
   await app.actions.register(anna.email, 'password', true)
   await settle()
   expect(gateOf(app.state())).toBe('verifyEmail')
-  app.actions.openVerifyEmail({ justSent: true, returnFocus: document.body })
+  app.actions.openVerifyEmail({ justSent: true })
   app.actions.recordWrongCodeAnswer()
   app.actions.toggleAgent()
   expect(app.state()).toMatchObject({
@@ -60,7 +60,6 @@ test.each<[string, (app: App) => unknown, object]>([
   expect(app.state()).toMatchObject({
     verifyEmailOpen: false,
     verifyEmailJustSent: false,
-    verifyEmailReturnFocus: null,
     codeSentAt: null,
     wrongCodeAnswers: 0,
     templates: [],

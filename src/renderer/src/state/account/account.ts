@@ -15,7 +15,6 @@ type Patch = Partial<StoredState>
 const SESSION_UI_RESET: Patch = {
   verifyEmailOpen: false,
   verifyEmailJustSent: false,
-  verifyEmailReturnFocus: null,
   codeSentAt: null,
   wrongCodeAnswers: 0,
 }

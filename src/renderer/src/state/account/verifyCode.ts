@@ -8,24 +8,14 @@ interface VerifyCodeDeps extends Pick<ModuleDeps, 'store' | 'kelo'> {
   account: Pick<Account, 'actions' | 'changeRecord'>
 }
 
-interface OpenOptions {
-  justSent?: boolean
-  returnFocus?: HTMLElement | null
-}
-
 /** The e-mail code step. Its countdown and wrong answers outlast the dialog, but not the account. */
 export function createVerifyCode({ store, kelo, account }: VerifyCodeDeps) {
   const closeVerifyEmail = () => store.set({ verifyEmailOpen: false })
 
   return {
     actions: {
-      openVerifyEmail({ justSent = false, returnFocus = null }: OpenOptions = {}): void {
-        store.set({
-          verifyEmailOpen: 'modal',
-          verifyEmailJustSent: justSent,
-          verifyEmailReturnFocus: returnFocus,
-          accountOpen: false,
-        })
+      openVerifyEmail({ justSent = false } = {}): void {
+        store.set({ verifyEmailOpen: 'modal', verifyEmailJustSent: justSent, accountOpen: false })
       },
 
       closeVerifyEmail,

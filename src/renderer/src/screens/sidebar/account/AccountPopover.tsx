@@ -49,10 +49,7 @@ export function AccountPopover({ row, onWhatsNew }: AccountPopoverProps) {
       <div className="menu-backdrop account-backdrop" aria-hidden onClick={actions.closeAccount} />
       <div className="popup account-popover">
         {unverified && (
-          <Item
-            icon="mail"
-            onClick={() => closeAnd(() => actions.openVerifyEmail({ returnFocus: row.current }))}
-          >
+          <Item icon="mail" onClick={() => closeAnd(actions.openVerifyEmail)}>
             {t('menu.confirmEmail')}
           </Item>
         )}
