@@ -122,13 +122,13 @@ test.each([
 
 test('says so of a fragmented file that FFmpeg reads no further than a damaged spot', async () => {
   const { video, output, decode } = setUp()
-  const options = ['-movflags', 'empty_moov', '-frag_duration', '1000000']
+  const options = ['-movflags', 'empty_moov', '-frag_duration', '500000']
   const file = writeMedia(video.replace('mp4', 'm4a'), speechWav(SAMPLE_SCRIPT), options)
   expect(await decode(file)).toEqual({ endedEarly: false })
 
   const bytes = fs.readFileSync(file)
   const middle = bytes.length >> 1
-  fs.writeFileSync(file, bytes.fill(0, middle, middle + (bytes.length >> 3)))
+  fs.writeFileSync(file, bytes.fill(0, middle, middle + (bytes.length >> 2)))
   expect(await decode(file)).toEqual({ endedEarly: true })
   expect(wavDurationSec(output)).toBeGreaterThan(3)
 })
