@@ -77,11 +77,13 @@ export function createStoppedRecordings(folder: string) {
   }
 
   function recordOf(stem: string): StopRecord | undefined {
+    // A full disk may have kept it, or its last change, from being written.
+    const known = underWay.get(stem)
+    if (known) return known
     try {
       return storedRecordSchema.parse(JSON.parse(fs.readFileSync(fileOf(stem, RECORD), 'utf8')))
     } catch {
-      // A full disk may have kept it from being written.
-      return underWay.get(stem)
+      return undefined
     }
   }
 

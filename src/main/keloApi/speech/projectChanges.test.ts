@@ -1,3 +1,4 @@
+import fs from 'node:fs'
 import { expect, test, vi } from 'vitest'
 import {
   PROJECT,
@@ -33,6 +34,19 @@ test.each(BEGINNINGS)('%s goes where its project has gone since', async (_, begi
 
   await job
   expect(await api.listMeetings()).toMatchObject([{ project: 'Гамма' }])
+})
+
+test('a stop follows its project on a full disk, too', async () => {
+  const { api, job, release } = await beginJob(({ api, aStop }) => api.transcribe(aStop()))
+  const full = vi.spyOn(fs, 'writeFileSync').mockImplementation(() => {
+    throw Object.assign(new Error('no space left'), { code: 'ENOSPC' })
+  })
+  await api.renameProject(PROJECT, 'Бета')
+  full.mockRestore()
+  release()
+
+  await job
+  expect(await api.listProjects()).toEqual(['Бета'])
 })
 
 test.each(BEGINNINGS)('%s does not bring a deleted project back', async (_, begin) => {
