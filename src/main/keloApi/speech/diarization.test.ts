@@ -98,7 +98,7 @@ test('a crash of either worker is a failure, and a re-run then succeeds', async 
 })
 
 test('a join that finds a re-run in flight gives up its own run', async () => {
-  const { api, id, join, release, user, diarizerExited } = await plainMeeting()
+  const { api, id, join, release, user, diarizerExited, ...app } = await plainMeeting()
 
   const rerun = api.diarize(id)
   expect(await join()).toMatchObject({ diarizationStatus: 'running' })
@@ -107,6 +107,11 @@ test('a join that finds a re-run in flight gives up its own run', async () => {
 
   expect(await rerun).toMatchObject({ diarizationStatus: 'done' })
   expect(user.seen().notifications).toHaveLength(1)
+
+  await api.deleteMeeting(id)
+  user.clickLastNotification()
+  expect(app.focusWindow).toHaveBeenCalledOnce()
+  expect(app.onOpenMeeting).not.toHaveBeenCalled()
 })
 
 test('without the models a re-run leaves the meeting as it is', async () => {

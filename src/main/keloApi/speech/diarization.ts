@@ -58,7 +58,8 @@ export function diarizationMembers(deps: DiarizationDeps) {
       body: t('notificationBody', { title }),
       onClick() {
         deps.focusWindow()
-        deps.onOpenMeeting(id)
+        // The notification stays in the system's list, and may be older than a deletion.
+        if (store.get(id)) deps.onOpenMeeting(id)
       },
     })
   }
