@@ -107,6 +107,18 @@ test.each(DELETIONS)(
   },
 )
 
+test('a recording that is stored in a project just after its deletion was asked for stays', async () => {
+  const { store } = await setUp()
+  const release = holdNextRename()
+  store.editSegment('m1', 'g1', 'Поправка')
+  const deleted = store.deleteProject('A')
+  store.add(aMeeting({ id: 'm2', project: 'A' }))
+  release()
+
+  expect(await deleted).toEqual(['A'])
+  expect(store.list()).toMatchObject([{ id: 'm2' }])
+})
+
 test('a meeting whose move is refused keeps its folder under the new project', async () => {
   const { dbDir, store, inBase, put, read } = await setUp()
   put(`${folderIn('b')}/чужое.txt`)

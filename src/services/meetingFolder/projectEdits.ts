@@ -93,9 +93,6 @@ export function projectEdits(
     async deleteProject(name: string): Promise<string[]> {
       if (name === DEFAULT_PROJECT_NAME) throw new Error('PROJECT_PROTECTED')
       projectGone.emit(name, DEFAULT_PROJECT_NAME)
-
-      // Every meeting's, since one may be on its way into this project's folder or out of it.
-      await writes.meetingQueue.idle()
       await deletion.deleteInTurn(name)
       // A recording that was saved into the project meanwhile keeps it.
       if (db.meetingIdsOf(name).length > 0) {
