@@ -243,4 +243,9 @@ test("a job's card covers neither the question nor the note that is being typed"
   await page.keyboard.press('Enter')
   await page.keyboard.type('в начале')
   await expect(notesEditor(page).getByText('в начале')).toBeInViewport()
+
+  await accountButton(page).click()
+  await page.getByText('Выйти', { exact: true }).click()
+  await expect(floatingCard(page).getByText(/^Вход откроется/)).toBeVisible()
+  await isFree(button(page, 'Отменить импорт'))
 })

@@ -17,7 +17,7 @@ export function SignInWaitsCard() {
   useSaid(waits && text)
   return (
     waits && (
-      <FloatingCard>
+      <FloatingCard className="beside-jobs">
         <ProgressCard className="wraps" icon="user" label={text} />
       </FloatingCard>
     )
