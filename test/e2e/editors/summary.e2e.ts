@@ -55,6 +55,20 @@ test('Tab and Shift+Tab leave a table and a list as they are', async ({ page, ga
   expect(await gallery.reported('save first')).toEqual([])
 })
 
+test('a task that is ticked by key keeps the focus', async ({ page, gallery }) => {
+  await seed(page, '- [ ] смета\n- [ ] сроки')
+  await gallery.open('summary')
+  const task = editorOf(page).getByRole('checkbox', { name: 'сроки' })
+  await task.focus()
+  for (const ticked of [true, false, true]) {
+    await page.keyboard.press('Space')
+    await expect(task).toBeChecked({ checked: ticked })
+    await page.evaluate(() => new Promise(requestAnimationFrame))
+    await expect(task).toBeFocused()
+  }
+  expect((await gallery.reported('save first')).at(-1)).toBe('- [ ] смета\n- [x] сроки')
+})
+
 test('pastes keep every character, and a copied list reads like one elsewhere', async ({
   page,
   gallery,

@@ -72,6 +72,12 @@ export function mountSummaryEditor(host: HTMLElement, options: () => SummaryOpti
     options().onEscape?.()
   })
 
+  // The toolkit takes the focus into the text, where the next press of Space would write one.
+  view.dom.addEventListener('change', ({ target }) => {
+    if (!(target instanceof HTMLElement) || target !== document.activeElement) return
+    requestAnimationFrame(() => target.focus())
+  })
+
   return {
     update() {
       describeTextbox(view.dom, options().ariaLabel, false)
