@@ -3,8 +3,8 @@ import { useTranslation } from 'react-i18next'
 import { QuestionDialog } from '../../components/modal/QuestionDialog.tsx'
 import { FloatingCard } from '../../components/progress/FloatingCard.tsx'
 import { ProgressCard } from '../../components/progress/ProgressCard.tsx'
-import { useSaid } from '../../lib/speech.ts'
 import type { State } from '../../state/appStore.ts'
+import { jobLabel, jobText } from '../../state/jobs/jobText.ts'
 import type { ImportJob } from '../../state/jobs/slots.ts'
 import { useAppActions, useAppState } from '../../state/useApp.ts'
 
@@ -12,11 +12,6 @@ const useTexts = () => useTranslation('importAndModels', { keyPrefix: 'importPro
 
 /** Until recognition ends, the job is all there is of a recording. */
 const holdsOnlyCopy = (job: ImportJob) => job.source === 'recording' && job.phase === 'asr'
-
-function stageOf(job: ImportJob) {
-  if (job.audioOnly) return 'importing'
-  return job.source === 'diarization' ? 'diarizing' : 'processing'
-}
 
 function cancelLabelOf(job: ImportJob) {
   if (holdsOnlyCopy(job)) return 'cancelRecordingAriaLabel'
@@ -49,10 +44,8 @@ function JobCard({ job }: { job: ImportJob }) {
   const [askedAbout, setAskedAbout] = useState<ImportJob | null>(null)
 
   const failed = job.phase === 'error'
-  const label = failed ? (job.message ?? t('defaultError')) : t(stageOf(job))
-  const text = failed ? label : `${job.title} · ${label}`
+  const label = jobLabel(job)
   const meetingId = failed ? null : job.meetingId
-  useSaid(text)
 
   function putAway() {
     if (failed) dismissImportJob()
@@ -70,7 +63,7 @@ function JobCard({ job }: { job: ImportJob }) {
       >
         <ProgressCard
           className={failed ? 'wraps' : undefined}
-          label={text}
+          label={jobText(job)}
           progress={pct}
           error={failed}
           queuedCount={queued.length}

@@ -6,6 +6,7 @@ import { say } from '../../lib/speech.ts'
 import { teardownOf } from '../../lib/teardown.ts'
 import { findMeeting, type MeetingList } from '../meetings/meetingList.ts'
 import type { ModuleDeps } from '../moduleDeps.ts'
+import { jobText } from './jobText.ts'
 import {
   allJobs,
   enqueueOrShow,
@@ -43,17 +44,27 @@ export function createJobs({ store, kelo, list }: JobsDeps) {
   const cancelMarks = new Set<string>()
   const heldMeetings: StoredMeeting[] = []
 
-  const add = (job: ImportJob) => store.set((slots) => enqueueOrShow(slots, job))
-  const replace = (job: ImportJob, next: ImportJob) =>
+  const isKept = (job: ImportJob) => allJobs(store.get()).includes(job)
+
+  const sayEnd = (title: string, end: 'done' | 'splitFailed' = 'done') =>
+    say(i18n.t(`importAndModels:importProgressPill.${end}`, { title }))
+
+  /** At once, while the job's card may have to wait behind another. */
+  function add(job: ImportJob): void {
+    say(jobText(job))
+    store.set((slots) => enqueueOrShow(slots, job))
+  }
+
+  function replace(job: ImportJob, next: ImportJob): void {
+    if (next.phase === 'error' && isKept(job)) say(jobText(next))
     store.set((slots) => updateJob(slots, job, next))
+  }
+
   const drop = (job: ImportJob) => store.set((slots) => updateJob(slots, job, null))
 
-  const sayDone = (title: string) =>
-    say(i18n.t('importAndModels:importProgressPill.done', { title }))
-
-  /** Drops a job that has done its work, unless the user has cancelled it. */
-  function finish(job: ImportJob): void {
-    if (allJobs(store.get()).includes(job)) sayDone(job.title)
+  /** Drops a job whose work is over, and says how it went, unless the user has cancelled it. */
+  function finish(job: ImportJob, end?: 'done' | 'splitFailed'): void {
+    if (isKept(job)) sayEnd(job.title, end)
     drop(job)
   }
 
@@ -88,8 +99,8 @@ export function createJobs({ store, kelo, list }: JobsDeps) {
       else list.patchMeeting(meetingId, { diarizationStatus: 'none' })
       setSplitProgress(meetingId, null)
       // Without its speakers, a meeting still has its words.
-      if (meeting || job.source !== 'diarization') finish(job)
-      else drop(job)
+      const isDone = meeting?.diarizationStatus === 'done' || job.source !== 'diarization'
+      finish(job, isDone ? 'done' : 'splitFailed')
     })
   }
 
@@ -186,7 +197,7 @@ export function createJobs({ store, kelo, list }: JobsDeps) {
     replace,
     drop,
     finish,
-    sayDone,
+    sayEnd,
     requireCapacity,
     continueWithSplit,
     hasCancelMark: (jobId: string) => cancelMarks.has(jobId),

@@ -106,7 +106,7 @@ export function createRecordingStop(deps: StopDeps & { live(): RecordingStart | 
       const { path } = await handOver(stop)
       const meeting = await kelo.saveRecordingAudioOnly({ ...stop.details, wavPath: path })
       settle(stop, () => showMeeting(stop, meeting))
-      jobs.sayDone(title)
+      jobs.sayEnd(title)
     } catch (error) {
       logFailure('stop/save audio-only')(error)
       settle(stop, () => {
