@@ -1,6 +1,6 @@
 import { Icon } from '@kelo/ui'
 import { PROJECT_NAME_MAX } from '@kelo/validation'
-import { useRef } from 'react'
+import { useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { useTranslation } from 'react-i18next'
 import { DEFAULT_PROJECT_NAME } from '../../../../../shared/meetings/projects.ts'
@@ -28,10 +28,13 @@ export function ProjectRow(props: ProjectRowProps) {
   const active = useAppState((state) => state.route === 'library' && state.projectFilter === name)
   const menuButton = useRef<HTMLButtonElement>(null)
   const focusReturn = useFocusReturn()
+  const [newName, setNewName] = useState<string>()
 
   function commitProjectRename(typed: string) {
-    const newName = typed.trim()
-    if (newName && newName !== name) renameProject(name, newName).catch(logFailure('renameProject'))
+    const wanted = typed.trim()
+    if (!wanted || wanted === name) return
+    setNewName(wanted)
+    renameProject(name, wanted).catch(logFailure('renameProject'))
   }
 
   async function confirmProjectDelete() {
@@ -64,7 +67,12 @@ export function ProjectRow(props: ProjectRowProps) {
   }
 
   return (
-    <div className="project-row">
+    <div
+      className="project-row"
+      data-project={name}
+      // Its new name may give the project another place in the list.
+      data-focus-heir={newName && `[data-project=${JSON.stringify(newName)}] > button`}
+    >
       <NavItem
         ref={focusReturn.ref}
         icon="folder"

@@ -36,6 +36,14 @@ test.each([
   expect(screen.queryByRole('textbox')).toBeNull()
 })
 
+test('the focus goes with a renamed project to its new place', async () => {
+  const { kelo } = await choose('Переименовать')
+  kelo.renameProject.mockResolvedValue(['Б', 'В "1"'])
+  typeName('В "1"')
+  fireEvent.keyDown(screen.getByRole('textbox'), { key: 'Enter' })
+  await vi.waitFor(() => expect(document.activeElement?.textContent).toBe('В "1"'))
+})
+
 test('a deletion locks its dialog while it runs, and can be tried again after a failure', async () => {
   const logged = vi.spyOn(console, 'error').mockImplementation(() => {})
   const { kelo } = await choose('Удалить')
