@@ -136,6 +136,8 @@ test('forced colours tell what is chosen, on or found from the rest', async ({
     await openMeeting(page, app, meeting)
     const views = page.locator('main .segmented > button')
     expect(await colour(views.nth(0))).not.toBe(await colour(views.nth(1)))
+    const speaker = page.locator('main .spk')
+    expect(await colour(speaker.locator('.dot'))).not.toBe(await colour(speaker))
 
     await meetingScreen(page).tab('Саммари').press('Enter')
     const templates = page.locator('main .chip[aria-pressed]')
