@@ -4,6 +4,7 @@ import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { anAccount } from '../../../../../../test/support/builders.ts'
 import { pageObjects, push } from '../../../../../../test/support/page/fakePage.ts'
 import { renderWithApp } from '../../../../../../test/support/page/startApp.tsx'
+import { speech } from '../../../lib/speech.ts'
 import type { StoredState } from '../../../state/appState.ts'
 import { idleRecording } from '../../../state/recordingState.ts'
 import { Sidebar } from '../Sidebar.tsx'
@@ -110,6 +111,18 @@ describe('the update pill', () => {
     await announce({ state })
     fireEvent.click(find('.update-pill'))
     expect(asked).toHaveBeenCalledOnce()
+  })
+
+  test('the start and the end of a download are said, and its steps are not', async () => {
+    await announce({ state: 'available' })
+    speech.set({ sentences: [] })
+    for (const progressPct of [1, 50, 100])
+      act(() => push('kelo:updaterStatus', { state: 'downloading', progressPct }))
+    act(() => push('kelo:updaterStatus', { state: 'error', errorKind: 'other' }))
+    expect(speech.get().sentences.map(({ text }) => text)).toEqual([
+      'Загрузка… 0%',
+      'Не удалось обновить',
+    ])
   })
 
   test('a bad signature leads to the download page', async () => {

@@ -1,8 +1,10 @@
 import { classNames, Icon, type IconName } from '@kelo/ui'
+import { useEffect, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
 import { tip } from '../../../components/tooltip/tip.ts'
 import { currentLocale } from '../../../i18n/i18n.ts'
 import { siteLink } from '../../../lib/browser/siteLink.ts'
+import { say } from '../../../lib/speech.ts'
 import type { State } from '../../../state/appStore.ts'
 import { isImportBusy, isRecordingBusy } from '../../../state/updater.ts'
 import { useAppActions, useAppState } from '../../../state/useApp.ts'
@@ -25,11 +27,25 @@ function offerOf(app: State): keyof typeof ICONS | null {
   return state === 'ready' || !isRecordingBusy(app) ? state : null
 }
 
+/** Says that the download has begun, and how it ended. */
+function useDownloadNews(): void {
+  const { t } = useTranslation('sidebar')
+  const state = useAppState((app) => app.updater.state)
+  const wasDownloading = useRef(false)
+  useEffect(() => {
+    const isDownloading = state === 'downloading'
+    if ((isDownloading || wasDownloading.current) && state !== 'idle' && state !== 'checking')
+      say(t(`update.${state}`, { pct: 0 }))
+    wasDownloading.current = isDownloading
+  }, [state, t])
+}
+
 export function UpdatePill() {
   const { t } = useTranslation('sidebar')
   const { downloadUpdate, installUpdate, moveToApplications } = useAppActions()
   const offer = useAppState(offerOf)
   const { version, progressPct = 0 } = useAppState((state) => state.updater)
+  useDownloadNews()
   if (!offer) return null
 
   const label = t(`update.${offer}`, { pct: progressPct })
