@@ -50,10 +50,7 @@ function Popover({ list, onClose }: PopoverProps) {
             onClose()
           }}
           onRename={(title) => list.rename(row, title)}
-          onDelete={() => {
-            popover.current?.focus()
-            list.remove(row.id)
-          }}
+          onDelete={() => list.remove(row.id)}
         />
       ))}
     </div>
