@@ -50,6 +50,7 @@ test('a recording is linked from its chip, found in its week and unlinked there'
 
   await openMeeting(page, app, call)
   await chooseOnChip(page, 'Привязать к событию')
+  await expect(page.getByRole('dialog')).toHaveAccessibleDescription(/^События календаря за/)
   await expect(page.getByRole('option')).toHaveText([/Отменится/, /Займут/, /Ретро/])
 
   // Both change behind the open picker.
@@ -88,6 +89,7 @@ test('a recording is linked from its chip, found in its week and unlinked there'
   await expect(page.locator('.highlighted')).toBeHidden()
 
   await select(linked)
+  await expect(popover).toHaveAccessibleDescription(/13:00 - 14:00/)
   await expect(popover).toContainText('ЗаписьЗвонок')
   await expectAccessible(popover)
   await button('Отвязать от события').press('Enter')

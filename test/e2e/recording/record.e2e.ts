@@ -157,7 +157,9 @@ test('a refused start and a cancel leave no track, file or meeting', async ({ ke
   await expect(floatingCard(page)).toContainText('Звук встречи пропал')
   await button(page, 'Скрыть').click()
   await button(page, 'Отменить').click()
-  await expect(page.getByRole('dialog')).toContainText('Заметки к этой записи тоже удалятся')
+  await expect(page.getByRole('dialog')).toHaveAccessibleDescription(
+    'Запись будет удалена. Вы уверены? Заметки к этой записи тоже удалятся',
+  )
   await button(page, 'Удалить запись').click()
 
   await expect(mainScreen(page, 'library')).toBeVisible()

@@ -11,6 +11,8 @@ interface QuestionDialogProps {
   title: string
   titleId?: string
   sub: string
+  /** The message's second paragraph. */
+  more?: string | false
   /** Stands between the words and the answers. */
   children?: ReactNode
   cancelLabel: string
@@ -38,7 +40,7 @@ export function QuestionDialog(props: QuestionDialogProps) {
     <Modal
       className={classNames('dialog-compact', props.className)}
       labelledBy={titleId}
-      describedBy={subId}
+      describedBy={`${subId} ${subId}-more`}
       onClose={cancel}
     >
       <div className={classNames(props.smallIcon ? 'icon-tile' : 'big-ic', danger && 'danger')}>
@@ -48,6 +50,11 @@ export function QuestionDialog(props: QuestionDialogProps) {
       <p id={subId} className="sub">
         {props.sub}
       </p>
+      {props.more && (
+        <p id={`${subId}-more`} className="sub">
+          {props.more}
+        </p>
+      )}
       {props.children}
       <div className={classNames('confirm-actions', props.uneven && 'uneven')}>
         <button type="button" className="btn" disabled={busy} onClick={cancel}>

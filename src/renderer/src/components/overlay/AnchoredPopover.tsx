@@ -23,6 +23,7 @@ interface AnchoredPopoverProps {
   placement?: PlacementPreference
   ariaLabel?: string
   labelledBy?: string
+  describedBy?: string
   className: string
   children: ReactNode
 }
@@ -72,7 +73,7 @@ function useDismissal(ref: Panel, anchor: HTMLElement, onClose: () => void): voi
 
 /** A panel pinned to a block or a button. It traps nothing, and any modal dialog closes it. */
 export function AnchoredPopover(props: AnchoredPopoverProps) {
-  const { anchor, onClose, placement = 'right', ariaLabel, labelledBy, className, children } = props
+  const { anchor, onClose, placement = 'right', className, children } = props
   const panel = useRef<HTMLDivElement>(null)
   usePlacement(panel, anchor, placement)
   useFocusVisit(panel, anchor)
@@ -84,8 +85,9 @@ export function AnchoredPopover(props: AnchoredPopoverProps) {
       role="dialog"
       className={classNames('anchored-popover popup', className)}
       tabIndex={-1}
-      aria-label={ariaLabel}
-      aria-labelledby={labelledBy}
+      aria-label={props.ariaLabel}
+      aria-labelledby={props.labelledBy}
+      aria-describedby={props.describedBy}
     >
       {children}
     </div>,

@@ -28,7 +28,12 @@ export function PreflightFrame(props: PreflightFrameProps) {
   const headingId = useId()
 
   return (
-    <Modal className="dialog-form preflight" labelledBy={headingId} onClose={onCancel}>
+    <Modal
+      className="dialog-form preflight"
+      labelledBy={headingId}
+      describedBy={`${headingId}-file`}
+      onClose={onCancel}
+    >
       <header className="preflight-head">
         <span className="ic">
           <Icon name={icon} size={18} />
@@ -37,7 +42,11 @@ export function PreflightFrame(props: PreflightFrameProps) {
           <h2 id={headingId} className="eyebrow">
             {t(`${wording}.eyebrow`)}
           </h2>
-          <p className="preflight-file ellipsis" {...tipIfClipped(file.name)}>
+          <p
+            id={`${headingId}-file`}
+            className="preflight-file ellipsis"
+            {...tipIfClipped(file.name)}
+          >
             {file.name}
           </p>
         </div>

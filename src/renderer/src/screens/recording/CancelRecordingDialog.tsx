@@ -20,12 +20,11 @@ export function CancelRecordingDialog({ onClose }: { onClose: () => void }) {
       danger
       title={t('confirmCancelTitle')}
       sub={t('confirmCancelSub')}
+      more={hasNotes && t('confirmCancelNotes')}
       cancelLabel={t('confirmCancelContinue')}
       confirmLabel={t('confirmCancelDelete')}
       onCancel={onClose}
       onConfirm={discard}
-    >
-      {hasNotes && <p className="sub">{t('confirmCancelNotes')}</p>}
-    </QuestionDialog>
+    />
   )
 }

@@ -1,9 +1,10 @@
 import type { Meeting } from '@kelo/shared-types'
 import type { CalendarOccurrence } from '@kelo/validation'
-import { useCallback, useState } from 'react'
+import { useCallback, useId, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { NativeCalendar } from '../../../../../shared/api/index.ts'
 import { formatLocale } from '../../../i18n/i18n.ts'
+import { useSaid } from '../../../lib/speech.ts'
 import { useAppState } from '../../../state/useApp.ts'
 import { calendarColors } from '../calSlot.ts'
 import { useCalendarConnections } from '../data/useCalendarConnections.ts'
@@ -27,6 +28,7 @@ interface EventPickerModalProps {
 function NoEvents() {
   const { t } = useTranslation('meetingDetail', { keyPrefix: 'calendarLink' })
   const { items, loading, failed } = useCalendarConnections()
+  useSaid(t('pickerEmpty'))
 
   return (
     <div className="cal-picker-note">
@@ -44,6 +46,7 @@ export function EventPickerModal({ meeting, dayIso, onConfirm, ...dialog }: Even
   const meetings = useAppState((state) => state.meetings)
   const current = linkOf(meeting)
   const [selected, setSelected] = useState(current)
+  const messageId = useId()
   const readDay = useCallback(
     async (calendar: NativeCalendar) =>
       (await calendar.listEventsForDay({ dateIso: dayIso })).occurrences,
@@ -108,11 +111,14 @@ export function EventPickerModal({ meeting, dayIso, onConfirm, ...dialog }: Even
     <RequestDialog
       {...dialog}
       title={t('pickerTitle')}
+      describedBy={messageId}
       confirmLabel={t('pickerConfirm')}
       canConfirm={selected !== null && !isSameEvent(selected, current)}
       onConfirm={() => selected && onConfirm(selected)}
     >
-      <p className="sub">{t('pickerDescription', { day: dayLabel })}</p>
+      <p id={messageId} className="sub">
+        {t('pickerDescription', { day: dayLabel })}
+      </p>
       {body()}
     </RequestDialog>
   )

@@ -1,7 +1,7 @@
 import type { Meeting } from '@kelo/shared-types'
 import { Icon } from '@kelo/ui'
 import type { CalendarOccurrence } from '@kelo/validation'
-import { useState } from 'react'
+import { useId, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { dateLabelOf } from '../../../lib/meetings/dateLabel.ts'
 import { useAppState } from '../../../state/useApp.ts'
@@ -36,6 +36,7 @@ export function ExistingMeetingPickerModal({ event, onClose }: ExistingMeetingPi
   const [selectedId, setSelectedId] = useState<string>()
   const selected = meetings.find(({ id }) => id === selectedId)
   const isLinkedHere = (meeting: Meeting) => isSameEvent(linkOf(meeting), event)
+  const messageId = useId()
   const title = t('title', { title: eventTitle(event.title) })
 
   function link({ id: meetingId }: Meeting) {
@@ -45,6 +46,7 @@ export function ExistingMeetingPickerModal({ event, onClose }: ExistingMeetingPi
   return (
     <RequestDialog
       title={title}
+      describedBy={messageId}
       confirmLabel={t('confirm')}
       canConfirm={selected !== undefined && !isLinkedHere(selected)}
       busy={busy}
@@ -53,7 +55,9 @@ export function ExistingMeetingPickerModal({ event, onClose }: ExistingMeetingPi
       onClose={onClose}
     >
       {meetings.length === 0 ? (
-        <p className="cal-picker-note">{t('emptyDay')}</p>
+        <p id={messageId} className="cal-picker-note">
+          {t('emptyDay')}
+        </p>
       ) : (
         <PickerList label={title}>
           {meetings.map((meeting) => (

@@ -7,6 +7,8 @@ import './links.css'
 
 interface RequestDialogProps {
   title: string
+  /** The dialog's message, among its children. */
+  describedBy?: string
   confirmLabel: string
   canConfirm: boolean
   /** The request is under way: the dialog cannot be dismissed. */
@@ -30,6 +32,7 @@ export function RequestDialog(props: RequestDialogProps) {
     <Modal
       className={classNames('dialog-form cal-dialog', props.className)}
       labelledBy={titleId}
+      describedBy={props.describedBy}
       onClose={() => busy || onClose()}
     >
       <h2 id={titleId} {...tipIfClipped(title)}>

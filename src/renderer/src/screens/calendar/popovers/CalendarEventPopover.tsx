@@ -81,12 +81,12 @@ export function CalendarEventPopover(props: CalendarEventPopoverProps) {
       onClose={onClose}
       closeRef={closeButton}
       title={eventTitle(event.title)}
-    >
-      <DetailRow icon="clock">
-        <span>
+      when={
+        <>
           {when} · <span className="cal-length">{length}</span>
-        </span>
-      </DetailRow>
+        </>
+      }
+    >
       {connection && (
         <DetailRow icon="calendar">
           <span className="ellipsis" {...tipIfClipped(connection.host)}>

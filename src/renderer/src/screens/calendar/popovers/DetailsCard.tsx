@@ -11,17 +11,27 @@ export interface CardProps {
 
 interface DetailsCardProps extends CardProps {
   title: string
+  /** Read out with the title. */
+  when: ReactNode
   closeRef?: Ref<HTMLButtonElement>
   children: ReactNode
 }
 
 /** The frame in which an event or a recording tells about itself. */
-export function DetailsCard({ anchor, onClose, title, closeRef, children }: DetailsCardProps) {
+export function DetailsCard(props: DetailsCardProps) {
+  const { anchor, onClose, title, when, closeRef, children } = props
   const { t } = useTranslation('calendar')
   const titleId = useId()
+  const whenId = useId()
 
   return (
-    <AnchoredPopover anchor={anchor} onClose={onClose} labelledBy={titleId} className="cal-card">
+    <AnchoredPopover
+      anchor={anchor}
+      onClose={onClose}
+      labelledBy={titleId}
+      describedBy={whenId}
+      className="cal-card"
+    >
       <div className="cal-card-head">
         <h2 id={titleId} {...tipIfClipped(title)}>
           {title}
@@ -33,6 +43,9 @@ export function DetailsCard({ anchor, onClose, title, closeRef, children }: Deta
           onClick={onClose}
         />
       </div>
+      <DetailRow icon="clock">
+        <span id={whenId}>{when}</span>
+      </DetailRow>
       {children}
     </AnchoredPopover>
   )

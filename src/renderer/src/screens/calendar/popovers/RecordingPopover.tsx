@@ -4,7 +4,7 @@ import { useAppActions } from '../../../state/useApp.ts'
 import { formatDayAndTimes } from '../formats.ts'
 import type { RecordingInterval } from '../week/recordingIntervals.ts'
 import { lengthInMinutes } from '../week/time.ts'
-import { type CardProps, DetailRow, DetailsCard } from './DetailsCard.tsx'
+import { type CardProps, DetailsCard } from './DetailsCard.tsx'
 
 interface RecordingPopoverProps extends CardProps {
   recording: RecordingInterval
@@ -24,13 +24,17 @@ export function RecordingPopover({ recording, variant, anchor, onClose }: Record
   }
 
   return (
-    <DetailsCard anchor={anchor} onClose={onClose} title={title}>
-      <DetailRow icon="clock">
-        <span>
+    <DetailsCard
+      anchor={anchor}
+      onClose={onClose}
+      title={title}
+      when={
+        <>
           {formatDayAndTimes(recording, formatLocale(i18n.language))}
           {approximate && <span className="muted"> ({t('recording.approx')})</span>}
-        </span>
-      </DetailRow>
+        </>
+      }
+    >
       {notTranscribed && (
         <p>
           <span className="badge">{t('recording.notTranscribed')}</span>
