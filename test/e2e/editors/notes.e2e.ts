@@ -11,8 +11,10 @@ test('notes are typed, prefixed, split, joined and pasted', async ({ page, galle
   const texts = editor.locator('.notes-block-text')
   const notes = async () => (await gallery.reported('save first')).at(-1)
 
+  await expect(editor).toHaveAttribute('aria-placeholder', /^Enter начинает новую заметку/)
   await editor.locator('.is-placeholder').click()
   await page.keyboard.type('?с')
+  await expect(editor).not.toHaveAttribute('aria-placeholder')
   await owner(page, 'A minute passes')
   await page.keyboard.type('роки QA')
   await page.keyboard.press('Enter')

@@ -46,6 +46,7 @@ export function createNoteViews() {
     /** Marks every note with its id and the last one with the placeholder, and lists their slots. */
     draw(view: EditorView, placeholder = ''): NoteSlots[] {
       const { doc } = view.state
+      view.dom.ariaPlaceholder = doc.children.every(isEmpty) ? placeholder : null
 
       return [...view.dom.children].flatMap((dom, index) => {
         const part = parts.get(dom)
