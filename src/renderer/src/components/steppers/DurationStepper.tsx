@@ -4,6 +4,7 @@ import { type KeyboardEvent, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { clockTime, MINUTE_MS } from '../../../../shared/time.ts'
 import { clamp } from '../../lib/clamp.ts'
+import { say } from '../../lib/speech.ts'
 import { isLeft } from '../inlineField/leaving.ts'
 import { StepButton } from './StepButton.tsx'
 
@@ -41,6 +42,12 @@ export function DurationStepper(props: DurationStepperProps) {
     report(bounded(value + by))
   }
 
+  /** Steps from outside the field, whose new value a screen reader would not read. */
+  function press(by: number) {
+    step(by)
+    say(`${bounded(value + by)} ${t('durationStepper.unit')}`)
+  }
+
   function type(text: string) {
     const digits = text.replace(/\D/g, '').slice(0, MAX_DIGITS)
     setTyped(digits)
@@ -67,7 +74,7 @@ export function DurationStepper(props: DurationStepperProps) {
         sign="−"
         label={t('durationStepper.decrementAriaLabel')}
         disabled={disabled || value <= MIN_NOTE_SCHEDULE_MIN}
-        onStep={() => step(-STEP)}
+        onStep={() => press(-STEP)}
       />
       <label className={classNames('duration-stepper-box', disabled && 'disabled')}>
         <input
@@ -94,7 +101,7 @@ export function DurationStepper(props: DurationStepperProps) {
         sign="+"
         label={t('durationStepper.incrementAriaLabel')}
         disabled={disabled || value >= MAX_NOTE_DURATION_MIN}
-        onStep={() => step(STEP)}
+        onStep={() => press(STEP)}
       />
       {startMs !== undefined && (
         <span className="muted duration-stepper-until">

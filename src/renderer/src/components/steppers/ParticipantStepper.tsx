@@ -1,5 +1,6 @@
 import { classNames } from '@kelo/ui'
 import { MAX_PARTICIPANTS } from '@kelo/validation'
+import { say } from '../../lib/speech.ts'
 import { StepButton } from './StepButton.tsx'
 
 interface ParticipantStepperProps {
@@ -16,16 +17,23 @@ interface ParticipantStepperProps {
 export function ParticipantStepper(props: ParticipantStepperProps) {
   const { value, onChange, autoLabel, max = MAX_PARTICIPANTS } = props
   const count = value ?? 0
-  const text = value === null ? autoLabel : String(value)
-  const report = (next: number) => onChange(next < 1 ? null : Math.min(max, next))
+  const textOf = (number: number | null) => (number === null ? autoLabel : String(number))
+  const text = textOf(value)
+  const bounded = (next: number) => (next < 1 ? null : Math.min(max, next))
+
+  function step(by: number) {
+    const next = bounded(count + by)
+    onChange(next)
+    say(textOf(next))
+  }
 
   return (
-    <div className="stepper sm">
+    <fieldset className="stepper sm" aria-label={props.countAriaLabel}>
       <StepButton
         sign="−"
         label={props.decrementAriaLabel}
         disabled={value === null}
-        onStep={() => report(count - 1)}
+        onStep={() => step(-1)}
       />
       <input
         className={classNames('stepper-input', value === null && 'auto')}
@@ -38,14 +46,14 @@ export function ParticipantStepper(props: ParticipantStepperProps) {
         aria-valuemax={max}
         aria-valuetext={text}
         onFocus={(event) => event.target.select()}
-        onChange={(event) => report(Number(event.target.value.replace(/\D/g, '')))}
+        onChange={(event) => onChange(bounded(Number(event.target.value.replace(/\D/g, ''))))}
       />
       <StepButton
         sign="+"
         label={props.incrementAriaLabel}
         disabled={count >= max}
-        onStep={() => report(count + 1)}
+        onStep={() => step(1)}
       />
-    </div>
+    </fieldset>
   )
 }

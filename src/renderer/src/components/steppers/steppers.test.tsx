@@ -2,8 +2,11 @@ import { render, screen } from '@testing-library/react'
 import { userEvent } from '@testing-library/user-event'
 import { type ReactNode, useState } from 'react'
 import { expect, test } from 'vitest'
+import { speech } from '../../lib/speech.ts'
 import { DurationStepper } from './DurationStepper.tsx'
 import { ParticipantStepper } from './ParticipantStepper.tsx'
+
+const lastSaid = () => speech.get().sentences.at(-1)?.text
 
 /** Renders a stepper under an owner that takes every change, and focuses its field. */
 function setUp<Value>(
@@ -69,4 +72,11 @@ test.each([
   ))
   await userEvent.keyboard(keys)
   expect([reported, field.value]).toEqual([expected, text])
+  if (keys.includes('{Enter}')) expect(lastSaid()).toBe(text)
+})
+
+test('a button says the new duration', async () => {
+  setUp(60, (value, onChange) => <DurationStepper value={value} onChange={onChange} />)
+  await userEvent.keyboard(PLUS)
+  expect(lastSaid()).toBe('65 мин')
 })
