@@ -45,6 +45,7 @@ test('a medium starts from the defaults, and a blank title becomes the name of t
   drop('first.wav')
   fireEvent.click(screen.getByRole('switch'))
   drop('q3.review.mp4')
+  expect(screen.getByRole('dialog', { description: 'q3.review.mp4' })).toBeTruthy()
   expect(title().value).toBe('q3.review')
 
   typeTitle('   ')
