@@ -7,6 +7,7 @@ import { press } from '../../../../../test/support/page/controls.ts'
 import { pageAudio } from '../../../../../test/support/page/fakePage.ts'
 import { type AppSetup, renderWithApp, settle } from '../../../../../test/support/page/startApp.tsx'
 import { DEMO_MEETING_ID } from '../../../../shared/demo/demoMeeting.ts'
+import { speech } from '../../lib/speech.ts'
 import { playback } from '../../playback/playback.ts'
 import { MeetingDetail } from './MeetingDetail.tsx'
 
@@ -73,6 +74,7 @@ test('a citation marks its turn without playing, and is never left pending', asy
 
   act(() => actions.openMeeting(a.id, 90))
   expect(document.querySelector('.seek-target')?.textContent).toContain('Да')
+  expect(speech.get().sentences.at(-1)?.text).toMatch(/^\[\d\d:\d\d\] .+: Да/)
   expect(scrolled).toHaveBeenCalledOnce()
   expect(playback.getSnapshot().meetingId).toBeNull()
 

@@ -30,7 +30,7 @@ export function MeetingView({ meeting, memory }: MeetingViewProps) {
   const cast = useCast(meeting)
   // Held above the tab, so that it lasts through a listen to the audio or a split that fails.
   const [splitCount, setSplitCount] = useState<number | null>(null)
-  useTranscriptSeek({ meeting, page, active: tab !== 'audio' })
+  useTranscriptSeek({ meeting, page, speakerName: cast.nameOf, active: tab !== 'audio' })
 
   // A tab opens at its start, and the tab bar stays where it was pressed.
   useLayoutEffect(() => {

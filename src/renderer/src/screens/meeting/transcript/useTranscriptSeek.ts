@@ -1,7 +1,9 @@
 import type { Meeting } from '@kelo/shared-types'
-import { type RefObject, useEffect, useState } from 'react'
+import { type RefObject, useEffect, useEffectEvent, useState } from 'react'
+import { formatTranscriptWithSpeakers } from '../../../../../shared/meetings/transcriptText.ts'
 import { prefersReducedMotion } from '../../../lib/browser/reducedMotion.ts'
 import { findNearestSegmentId } from '../../../lib/meetings/nearestSegment.ts'
+import { say } from '../../../lib/speech.ts'
 import { useAppActions, useAppState } from '../../../state/useApp.ts'
 
 const SEEK_HIGHLIGHT_FADE_MS = 1800
@@ -9,11 +11,12 @@ const SEEK_HIGHLIGHT_FADE_MS = 1800
 interface TranscriptSeekOptions {
   meeting: Meeting
   page: RefObject<HTMLElement | null>
+  speakerName: (speakerId: string) => string
   /** False while a pending seek is the audio player's. */
   active: boolean
 }
 
-function findTurn(page: HTMLElement | null, segmentId: string | null) {
+function findTurn(page: HTMLElement | null, segmentId: string) {
   const turns = page?.querySelectorAll<HTMLElement>('[data-segment-id]') ?? []
   return [...turns].find((turn) => turn.dataset.segmentId === segmentId)
 }
@@ -24,16 +27,24 @@ function isOnScreen(turn: HTMLElement): boolean {
 }
 
 /** Takes a pending seek to its turn of the transcript. Without a turn on screen it is dropped. */
-export function useTranscriptSeek({ meeting, page, active }: TranscriptSeekOptions) {
+export function useTranscriptSeek(options: TranscriptSeekOptions) {
+  const { meeting, page, speakerName, active } = options
   const { clearPendingSeek } = useAppActions()
   const seconds = useAppState((s) => (active ? s.pendingSeekSeconds : null))
   const [found, setFound] = useState<{ turn: HTMLElement | undefined }>()
 
-  useEffect(() => {
-    if (seconds === null) return
-    setFound({ turn: findTurn(page.current, findNearestSegmentId(meeting.segments, seconds)) })
+  const seek = useEffectEvent((target: number) => {
+    const segmentId = findNearestSegmentId(meeting.segments, target)
+    const segment = meeting.segments.find(({ id }) => id === segmentId)
+    const turn = segment && findTurn(page.current, segment.id)
+    setFound({ turn })
+    // The focus stays where the citation is.
+    say(turn && formatTranscriptWithSpeakers([segment], speakerName))
     clearPendingSeek()
-  }, [seconds, meeting, page, clearPendingSeek])
+  })
+  useEffect(() => {
+    if (seconds !== null) seek(seconds)
+  }, [seconds])
 
   useEffect(() => {
     const turn = found?.turn
