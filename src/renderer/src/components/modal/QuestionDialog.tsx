@@ -1,5 +1,6 @@
 import { BUSY_BUTTON, classNames, Icon, type IconName } from '@kelo/ui'
 import { type ReactNode, useId } from 'react'
+import { useScreenBeneath } from '../overlay/dismissal.ts'
 import { Modal } from './Modal.tsx'
 
 interface QuestionDialogProps {
@@ -35,6 +36,7 @@ export function QuestionDialog(props: QuestionDialogProps) {
   function cancel() {
     if (!busy) props.onCancel()
   }
+  useScreenBeneath(cancel)
 
   return (
     <Modal

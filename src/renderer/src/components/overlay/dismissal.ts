@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react'
+import { useAppState } from '../../state/useApp.ts'
 import { openModals, subscribeModals } from './modalStack.ts'
 
 /** Listens to the whole page, ahead of every element, for as long as the component is mounted. */
@@ -65,6 +66,16 @@ export function useDialogOver(onOpen: () => void): void {
       if (openModals().some((modal) => !beneath.includes(modal))) opened()
     })
   }, [])
+}
+
+/** A dialog leaves the page to no click, but a notification or the tray can open a screen beneath it. */
+export function useScreenBeneath(onOpen: () => void): void {
+  const visits = useAppState((state) => state.visits)
+  const visitsAtFirst = useRef(visits)
+  const opened = useEffectEvent(onOpen)
+  useEffect(() => {
+    if (visits !== visitsAtFirst.current) opened()
+  }, [visits])
 }
 
 // The mounted pop-ups, oldest first.

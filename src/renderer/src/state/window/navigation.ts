@@ -40,6 +40,7 @@ export const inView =
   (change: Partial<StoredState>) =>
   (state: State): Partial<StoredState> => ({
     ...change,
+    visits: state.visits + 1,
     ...uncovered(state),
     ...NOTHING_OVER,
     ...(state.verifyEmailOpen === 'modal' && { verifyEmailOpen: false }),
@@ -64,7 +65,7 @@ export function createNavigation({ store }: Pick<ModuleDeps, 'store'>) {
   }
 
   const actions = {
-    go: (route: Route) => store.set(inView({ route, visits: store.get().visits + 1 })),
+    go: (route: Route) => store.set(inView({ route })),
 
     /** With a position, opens the transcript there. */
     openMeeting(id: string, seekSeconds: number | null = null): void {

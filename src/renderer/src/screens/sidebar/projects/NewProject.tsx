@@ -6,6 +6,7 @@ import { useTranslation } from 'react-i18next'
 import { ErrorLine } from '../../../components/ErrorLine.tsx'
 import { InlineField, useFocusReturn } from '../../../components/inlineField/InlineField.tsx'
 import { Modal } from '../../../components/modal/Modal.tsx'
+import { useScreenBeneath } from '../../../components/overlay/dismissal.ts'
 import type { ProjectRefusal } from '../../../state/meetings/projects.ts'
 import { useAppActions } from '../../../state/useApp.ts'
 import { NavItem } from '../NavItem.tsx'
@@ -87,6 +88,7 @@ function NewProjectDialog({ refusal, onCreate, onClose }: NewProjectDialogProps)
   const [name, setName] = useState('')
   const [busy, setBusy] = useState(false)
   const blank = name.trim() === ''
+  useScreenBeneath(onClose)
 
   async function submit(event: FormEvent) {
     event.preventDefault()
