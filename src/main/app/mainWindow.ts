@@ -41,8 +41,7 @@ export function createMainWindow(deps: MainWindowDeps) {
   const loadEnds = createListeners()
   const subscriptions: Parameters<AppWindow['on']>[] = []
   let window: AppWindow | null = null
-  let hasLoaded = false
-  let isPageGone = false
+  let page: 'loading' | 'loaded' | 'gone' = 'loading'
   let loadedAt = 0
 
   function onCloseRequested(event: Cancellable): void {
@@ -53,27 +52,26 @@ export function createMainWindow(deps: MainWindowDeps) {
   }
 
   function onLoaded(): void {
-    if (hasLoaded) return
-    hasLoaded = true
+    if (page !== 'loading') return
+    page = 'loaded'
     loadEnds.emit()
   }
 
   function load(): void {
-    isPageGone = false
+    page = 'loading'
     loadedAt = performance.now()
     window?.load(pageUrl).catch((error) => console.error('Kelo: failed to load renderer', error))
   }
 
   function onPageGone(): void {
     if (deps.isQuitting()) return
-    hasLoaded = false
-    isPageGone = true
+    page = 'gone'
     const sinceLoad = performance.now() - loadedAt
     setTimeout(loadIfGone, Math.max(0, LEAST_MS_BETWEEN_LOADS - sinceLoad))
   }
 
   function loadIfGone(): void {
-    if (isPageGone) load()
+    if (page === 'gone') load()
   }
 
   function open(): void {
@@ -128,7 +126,7 @@ export function createMainWindow(deps: MainWindowDeps) {
 
     state(): 'absent' | 'loading' | 'loaded' {
       if (!window) return 'absent'
-      return hasLoaded ? 'loaded' : 'loading'
+      return page === 'loaded' ? 'loaded' : 'loading'
     },
 
     /** Never held back: a recording can only be running in a page that has loaded. */

@@ -7,8 +7,8 @@ import { FfmpegExitError, requireFfmpeg, runFfmpeg, SPEECH_FORMAT_ARGS } from '.
 import { hasRestarted, mixOfTracks, readSound, type Sound } from './soundTracks.ts'
 
 /** Where the decoded audio of an import waits to become a meeting. */
-export function importsTempDir(systemTempDir: string): string {
-  return path.join(systemTempDir, 'kelo-imports')
+export function importsTempDir(tempDir: string): string {
+  return path.join(tempDir, 'kelo-imports')
 }
 
 /** The formats that hold their own sound. A playlist has FFmpeg open whatever file it names. */
@@ -112,8 +112,8 @@ export async function decodeMediaToWav(request: DecodeRequest): Promise<DecodedM
 }
 
 /** Removes what an interrupted run has decoded. The user still has the source files. */
-export async function clearImports(systemTempDir: string): Promise<void> {
+export async function clearImports(tempDir: string): Promise<void> {
   await fs.promises
-    .rm(importsTempDir(systemTempDir), { recursive: true, force: true })
+    .rm(importsTempDir(tempDir), { recursive: true, force: true })
     .catch((error) => console.error(`Kelo: could not clear old imports (${errorCode(error)})`))
 }

@@ -35,7 +35,7 @@ export function createUnsavedRecordings(userDataDir: string): UnsavedRecordings 
       try {
         await renameWithRetry(file, target)
       } catch (error) {
-        // The temporary folder often lies on another file system.
+        // The user may have linked either folder to another drive.
         if (errorCode(error) !== 'EXDEV') throw error
         await replaceFile(target, (tempPath) => copyFile(file, tempPath))
         // Windows refuses this for an open file, but the audio is here, and the user is to be told.

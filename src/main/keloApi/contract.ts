@@ -26,7 +26,7 @@ import type { Stops } from './speech/stops.ts'
 export interface KeloConfig extends SiteLinks {
   appVersion: string
   userDataDir: string
-  /** The system's temporary folder; recordings and imports each get a folder inside it. */
+  /** Recordings and imports wait here to become meetings, each in a folder of their own. */
   tempDir: string
   demoAudioPath: string
   backendBaseUrl: string
