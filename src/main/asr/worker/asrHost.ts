@@ -1,5 +1,6 @@
 import { type Meeting, WORKER_CANCELLED_MSG } from '@kelo/shared-types'
 import type { Workers } from '../../shell/shell.ts'
+import { learnStems } from '../../store/search/text/tokenize.ts'
 import { JobQueue } from '../../workers/jobQueue.ts'
 import type {
   DiarizationResult,
@@ -7,6 +8,7 @@ import type {
   ModelPaths,
   NewMeetingRequest,
   TranscribedAudio,
+  WordTs,
 } from '../records.ts'
 import { type Corrections, loadCorrections } from '../speakers/corrections.ts'
 import { assignSpeakers, withSpeakers } from '../speakers/segments.ts'
@@ -54,7 +56,7 @@ export class AsrWorkerHost {
     const message: AsrJob = { kind: 'transcribe', jobId, wavPath, req, nowMs }
     const reply = await this.#jobs.enqueue({ message })
     if (reply.kind !== 'transcribed') throw unexpectedReply(message.kind)
-    this.#words.store(reply.meeting.id, reply.words)
+    await this.#takeIn(reply.meeting.id, reply.meeting, reply.words)
     return reply.meeting
   }
 
@@ -66,8 +68,14 @@ export class AsrWorkerHost {
     const message: AsrJob = { kind: 'transcribeExisting', jobId, wavPath }
     const reply = await this.#jobs.enqueue({ message })
     if (reply.kind !== 'transcribedExisting') throw unexpectedReply(message.kind)
-    this.#words.store(meetingId, reply.words)
+    await this.#takeIn(meetingId, reply.result, reply.words)
     return reply.result
+  }
+
+  /** Readies what follows a transcription: the split by speakers, and the search for its words. */
+  async #takeIn(meetingId: string, { segments }: Pick<Meeting, 'segments'>, words?: WordTs[]) {
+    this.#words.store(meetingId, words)
+    for (const { text } of segments) await learnStems(text)
   }
 
   /**

@@ -1,3 +1,4 @@
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { Meeting, TranscribeProgress } from '@kelo/shared-types'
 import type { DiarizeFn } from '../../../services/meetingFolder/diarization.ts'
 import type { RealMeetingStore } from '../../../services/meetingFolder/realMeetingStore.ts'
@@ -23,6 +24,8 @@ export function createDiarizeFn(jobs: SpeechJobs): DiarizeFn {
       if (!turns || signal.cancelled) return null
 
       const result = await jobs.recognizer().assign(meetingId, wavPath, turns, ceiling)
+      // Storing the result takes as long again, and others wait for their turn.
+      await nextTurn()
       if (signal.cancelled) return null
       onProgress(1)
       return result

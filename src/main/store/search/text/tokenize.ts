@@ -1,3 +1,4 @@
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import { stemEn } from './stemmer.en.ts'
 import { isCyrillicWord, stemRu } from './stemmer.ru.ts'
 import { STOPWORDS } from './stopwords.ts'
@@ -12,6 +13,7 @@ export function tokenize(text: string): string[] {
 /** Speech repeats its words, and a transcript is indexed again once it has its speakers. */
 const knownStems = new Map<string, string>()
 const MAX_KNOWN_STEMS = 10_000
+const TOKENS_PER_TURN = 500
 
 /** The stem of one word in either language. The index and the questions must share this rule. */
 export function stemToken(token: string): string {
@@ -28,6 +30,18 @@ export function stemToken(token: string): string {
 /** The stems of the tokens that are not stop words, in order and with repeats. */
 export function contentStems(tokens: readonly string[]): string[] {
   return tokens.filter((token) => !STOPWORDS.has(token)).map(stemToken)
+}
+
+/**
+ * Finds the stems of a long text a few at a time. The transaction that stores it needs all of them,
+ * and nothing else has a turn meanwhile.
+ */
+export async function learnStems(text: string): Promise<void> {
+  const tokens = tokenize(text)
+  for (let first = 0; first < tokens.length; first += TOKENS_PER_TURN) {
+    contentStems(tokens.slice(first, first + TOKENS_PER_TURN))
+    await nextTurn()
+  }
 }
 
 /** The value of `search_fts.text_stem` for a segment's text. */
