@@ -82,6 +82,11 @@ test("audio starts at a note's time, plays on everywhere and stops when it is de
     await page.mouse.up()
     await expect(button('пауза')).toBeVisible()
     await expect.poll(position).toBeGreaterThan(140)
+
+    // All that reaches the slider of a double click whose first press closed a dialog over it.
+    await scrubber.dispatchEvent('pointerdown')
+    const held = await position()
+    await expect.poll(position).toBeGreaterThan(held)
     await button('пауза').click()
   })
 

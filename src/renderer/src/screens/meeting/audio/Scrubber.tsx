@@ -78,7 +78,8 @@ export function Scrubber({ meetingId, current, disabled, total }: ScrubberProps)
         aria-valuetext={formatPlayerTime(told ?? position)}
         onFocus={({ target }) => target.matches(':focus-visible') && setTold(played)}
         onBlur={() => setTold(null)}
-        onPointerDown={(event) => {
+        // Not the pointer's press: a double click that has uncovered the slider never releases that.
+        onMouseDown={(event) => {
           setTold(null)
           setDragged(event.button === 0 ? played : null)
         }}
