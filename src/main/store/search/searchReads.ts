@@ -22,9 +22,12 @@ export const IN_SCOPE = `(m.project = @project AND (@meetingId IS NULL OR m.id =
 /** The order of equal matches `m`, so that what a limit cuts off is the oldest of them. */
 export const NEWEST_FIRST = 'm.date DESC, m.time DESC'
 
-// The scope is tested on the narrow `search_rows`, before a match is scored. Testing the FTS table's
-// own columns would load the text of every match in every other project.
-const MATCHES = `
+/**
+ * The source of what matches `@expression` within the `Scope`. That is tested on the narrow
+ * `search_rows`, before a match is scored: the FTS table's own columns would load the text of every
+ * match in every other project.
+ */
+export const MATCHES = `
   search_fts CROSS JOIN search_rows r ON r.fts_rowid = search_fts.rowid
   CROSS JOIN meetings m ON m.id = r.meeting_id
   WHERE search_fts MATCH @expression AND ${IN_SCOPE}`

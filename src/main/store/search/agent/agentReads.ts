@@ -1,6 +1,6 @@
 import type { SearchFragment } from '@kelo/shared-types'
 import type { Connection } from '../../database/sqlite.ts'
-import { createSearchReads, IN_SCOPE, NEWEST_FIRST, type Scope } from '../searchReads.ts'
+import { createSearchReads, IN_SCOPE, MATCHES, NEWEST_FIRST, type Scope } from '../searchReads.ts'
 import { stemFirstName } from '../text/tokenize.ts'
 import type { DateRange } from './dateRange.ts'
 import type { LexicalRow } from './lexicalMatch.ts'
@@ -73,9 +73,8 @@ export function createAgentReads(db: Connection) {
     .pluck()
 
   const countUpToCommon = db
-    .prepare<[string], number>(
-      `SELECT count(*) FROM
-         (SELECT 1 FROM search_fts WHERE search_fts MATCH ? LIMIT ${COMMON_FROM})`,
+    .prepare<[Scope & { expression: string }], number>(
+      `SELECT count(*) FROM (SELECT 1 FROM ${MATCHES} LIMIT ${COMMON_FROM})`,
     )
     .pluck()
 
@@ -108,8 +107,8 @@ export function createAgentReads(db: Connection) {
     newestFirst: (scope: Scope) => newestFirst.all(scope),
 
     /** Whether anything matches the full-text expression, but not much. */
-    isRare(expression: string): boolean {
-      const count = countUpToCommon.get(expression) ?? 0
+    isRare(expression: string, scope: Scope): boolean {
+      const count = countUpToCommon.get({ ...scope, expression }) ?? 0
       return count > 0 && count < COMMON_FROM
     },
 

@@ -97,7 +97,8 @@ test('an old meeting of a daily series is found by what was said only there', as
       date: new Date(now() + (n - 60) * DAY_MS).toISOString().slice(0, 10),
     }),
   )
-  const ids = idsOf(await agentOver(series)('Что решили на планёрке про отпуск?'))
+  const elsewhere = saying('hr', Array(400).fill('Отпуск'), { project: 'Кадры' })
+  const ids = idsOf(await agentOver([...series, elsewhere])('Что решили на планёрке про отпуск?'))
   expect(ids).toEqual(expect.arrayContaining(['daily0', 'daily59']))
 })
 

@@ -54,7 +54,7 @@ export function createAgentSearch({ db, meetings, vectorLeg, now }: AgentSearchD
     const all = reads.matchSegments(buildAgentFtsQuery(plan), scope)
     if (all.ids.length <= MAX_TOTAL_FRAGMENTS) return all
     const queryFor = (terms: string[]) => buildAgentFtsQuery({ terms, phrases: [] })
-    const rareTerms = plan.terms.filter((term) => reads.isRare(queryFor([term])))
+    const rareTerms = plan.terms.filter((term) => reads.isRare(queryFor([term]), scope))
     const telling = reads.matchSegments(queryFor(rareTerms), scope)
     return {
       ids: [...telling.ids, ...all.ids],
