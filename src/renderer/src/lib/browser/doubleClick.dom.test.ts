@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { dropStrayClicks } from './doubleClick.ts'
 
 const STRIP = '<div class="announcement-strip"><button></button></div>'
@@ -14,6 +14,8 @@ test.each([
   ['is lost on what follows a hidden panel', '<aside><button></button></aside>', '<button>', 1],
 ])('the second click of a double click %s', (_, first, next, expected) => {
   let clicks = 0
+  let calledOff = 0
+  document.body.addEventListener('pointercancel', () => calledOff++)
   function show(html: string): void {
     document.body.innerHTML = html
     document.querySelector('button')?.addEventListener('click', () => clicks++)
@@ -30,7 +32,15 @@ test.each([
   press(1)
   if (next) show(next)
   press(2)
-  expect(clicks).toBe(expected)
+  expect([clicks, calledOff]).toEqual([expected, 2 - expected])
+
+  // The drag of a card, whose press the page keeps from becoming one of the mouse.
+  const letGo = vi.fn()
+  document.body.addEventListener('pointerup', letGo)
+  for (const type of ['pointerdown', 'pointerup']) {
+    document.querySelector('button')?.dispatchEvent(new MouseEvent(type, { bubbles: true }))
+  }
+  expect(letGo).toHaveBeenCalledOnce()
 
   // By a key, and then by a click of its own.
   document.querySelector('button')?.click()

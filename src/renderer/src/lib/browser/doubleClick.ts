@@ -26,6 +26,7 @@ export function dropStrayClicks(): Unsubscribe {
   let isStray = false
 
   function check(event: MouseEvent): void {
+    if (event.type === 'pointerdown') isStray = false
     if (event.type === 'mousedown') {
       const target = event.target instanceof Element ? event.target : null
       const hit = target?.closest(LAYERS) ?? null
@@ -41,9 +42,13 @@ export function dropStrayClicks(): Unsubscribe {
     if (!isStray || (event.type === 'click' && event.detail < 2)) return
     event.preventDefault()
     event.stopImmediatePropagation()
+    // What has begun with the pointer's press, such as a drag, must not wait for its release.
+    if (event.type === 'pointerup') {
+      event.target?.dispatchEvent(new PointerEvent('pointercancel', { bubbles: true }))
+    }
   }
 
-  const types = ['mousedown', 'pointerup', 'click'] as const
+  const types = ['pointerdown', 'mousedown', 'pointerup', 'click'] as const
   for (const type of types) window.addEventListener(type, check, true)
   return () => {
     for (const type of types) window.removeEventListener(type, check, true)
