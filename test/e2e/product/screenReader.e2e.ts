@@ -1,4 +1,5 @@
 import type { Locator, Page } from '@playwright/test'
+import { writeSampleRecording } from '../../support/generatedModels/speechWav.ts'
 import { agentPanel } from '../agent/panel.ts'
 import { card } from '../library/screen.ts'
 import { meetingScreen } from '../meeting/screen.ts'
@@ -46,8 +47,14 @@ test('the focus goes on with the work, and is never lost with what it was on', a
     await expect.poll(heard).toEqual(['Бюджет · Обработка', 'Готово: Бюджет'])
   })
 
-  await test.step('so does a meeting that opens before anything has had the focus', async () => {
+  await test.step('so do a dialog and a meeting that open before anything has had the focus', async () => {
     const stored = await waitForMeeting(app, { title: 'Бюджет' })
+    await page.reload()
+    await expect(heading(page, 'Записи')).toBeVisible()
+    await app.host.openFile(writeSampleRecording(kelo.scratch('demo.wav')))
+    await expect(dialog).toBeVisible()
+    await page.keyboard.press('Escape')
+    await expect(heading(page, 'Записи')).toBeFocused()
     await page.reload()
     await openMeeting(page, app, stored)
     await expect(heading(page, 'Бюджет')).toBeFocused()

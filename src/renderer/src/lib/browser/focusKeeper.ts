@@ -92,7 +92,8 @@ function screenHeading(): HTMLElement | undefined {
 
 /** What the user goes on with after the element has gone, or the element itself if it is back. */
 function heirOf(element: Element): HTMLElement | undefined {
-  if (canTakeFocus(element)) return element
+  // A screen stands in for a control until one has had the focus.
+  if (canTakeFocus(element) && element.matches(FOCUSABLE)) return element
   for (let gone: Element | null = element; gone && !isReachable(gone); gone = gone.parentElement) {
     const opener = openers.get(gone)
     if (opener) return heirOf(opener)

@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next'
 import { FloatingCard } from '../../components/progress/FloatingCard.tsx'
 import { kelo } from '../../kelo.ts'
 import { logFailure } from '../../lib/errors/logFailure.ts'
+import { useSaid } from '../../lib/speech.ts'
 import { useAppActions, useAppState } from '../../state/useApp.ts'
 import { openExternal } from '../../state/window/openExternal.ts'
 import './pdnConsentAlert.css'
@@ -19,6 +20,8 @@ function ConsentNotice() {
   const { t } = useTranslation('common', { keyPrefix: 'pdnConsentAlert' })
   const { refreshAuth } = useAppActions()
   const [attempt, setAttempt] = useState<'none' | 'running' | 'failed'>('none')
+  useSaid(t('title'))
+  useSaid(attempt === 'failed' && t('error'))
 
   async function accept() {
     setAttempt('running')
@@ -33,7 +36,7 @@ function ConsentNotice() {
   }
 
   return (
-    <FloatingCard className="card consent-notice" role="status" aria-label={t('title')}>
+    <FloatingCard className="card consent-notice" role="group" aria-label={t('title')}>
       <div className="consent-notice-head">
         <span className="prog-card-icon">
           <Icon name="shield" size={13} />
