@@ -8,6 +8,7 @@ import { playback } from '../playback/playback.ts'
 import type { StoredState } from '../state/appState.ts'
 import { idleRecording, type RecordingPhase } from '../state/recordingState.ts'
 import { layoutOf } from '../state/window/layout.ts'
+import { ImportProgressPill } from './cards/ImportProgressPill.tsx'
 import * as fileDrop from './fileDrop.tsx'
 import { Shell } from './Shell.tsx'
 
@@ -63,6 +64,23 @@ test.each([
   fireEvent.keyDown(document.body, { key: 'K', metaKey: true })
   expect(screen.getByRole('main').dataset.screen).toBe('search')
   expect(state().agentOpen).toBe(staysOpen)
+})
+
+test('a card that closes beside an agent which covers the screen gives it the focus', async () => {
+  vi.stubGlobal('innerWidth', 620)
+  const job = { title: 'Встреча', phase: 'error', meetingId: null } as const
+  const views = (
+    <>
+      <Shell />
+      <ImportProgressPill />
+    </>
+  )
+  await renderWithApp(views, { state: { agentOpen: true, importJob: job } })
+  const dismiss = screen.getByRole('button', { name: 'Скрыть' })
+  dismiss.focus()
+  fireEvent.click(dismiss)
+  const agent = screen.getByRole('complementary', { name: 'Агент Кело' })
+  await vi.waitFor(() => expect(document.activeElement).toBe(agent))
 })
 
 test('the drop overlay stays across inner elements, and the first file is imported', async () => {

@@ -84,7 +84,8 @@ function neighbourOf(element: Element): HTMLElement | undefined {
 }
 
 function screenHeading(): HTMLElement | undefined {
-  const screen = [...document.querySelectorAll('main')].find(isReachable)
+  // In a narrow window the agent covers the screen.
+  const screen = [...document.querySelectorAll<HTMLElement>('main, .agent-rail')].find(isReachable)
   const heading = screen?.querySelector('h1') ?? screen
   if (heading) heading.tabIndex = -1
   return heading
