@@ -83,6 +83,14 @@ test('a card that closes beside an agent which covers the screen gives it the fo
   await vi.waitFor(() => expect(document.activeElement).toBe(agent))
 })
 
+test('an agent that covers the screen gives the focus to the screen that it leads to', async () => {
+  vi.stubGlobal('innerWidth', 620)
+  const { actions } = await renderWithApp(<Shell />, { state: { agentOpen: true } })
+  screen.getByRole('button', { name: 'Скрыть агента' }).focus()
+  act(() => actions.openProject('Альфа'))
+  await vi.waitFor(() => expect(document.activeElement?.outerHTML).toMatch(/^<h1.*Альфа/))
+})
+
 test('the drop overlay stays across inner elements, and the first file is imported', async () => {
   const { state } = await renderWithApp(<Shell />)
   const overlay = () => root().querySelector('.drop-overlay')

@@ -31,6 +31,8 @@ interface Place {
   ancestors: Element[]
   /** The region's controls, in document order. */
   controls: Element[]
+  /** What the screen was called. */
+  screen?: string | undefined
 }
 
 /** Where each element stood when it last got the focus. */
@@ -41,6 +43,8 @@ const openers = new WeakMap<Element, Element>()
 
 let lastFocused: Element | null = null
 
+const screenName = () => document.querySelector('main h1')?.textContent
+
 function remember(element: Element): void {
   lastFocused = element
   const region = element.closest(REGIONS)
@@ -49,7 +53,8 @@ function remember(element: Element): void {
   for (let at = element; at !== region && at.parentElement; at = at.parentElement) {
     if (at.parentElement.localName !== 'main') ancestors.push(at.parentElement)
   }
-  places.set(element, { ancestors, controls: [...region.querySelectorAll(FOCUSABLE)] })
+  const controls = [...region.querySelectorAll(FOCUSABLE)]
+  places.set(element, { ancestors, controls, screen: screenName() })
 }
 
 /** The focused element, or the one that had the focus until it was disabled or removed. */
@@ -91,6 +96,12 @@ function screenHeading(): HTMLElement | undefined {
   return heading
 }
 
+/** A panel over the screen closes for what it has led to, and not only for its opener. */
+function hasLedElsewhere(element: Element): boolean {
+  const place = places.get(element)
+  return place !== undefined && place.screen !== screenName()
+}
+
 /** What the user goes on with after the element has gone, or the element itself if it is back. */
 function heirOf(element: Element): HTMLElement | undefined {
   // A screen stands in for a control until one has had the focus.
@@ -98,7 +109,7 @@ function heirOf(element: Element): HTMLElement | undefined {
   for (let gone: Element | null = element; gone && !isReachable(gone); gone = gone.parentElement) {
     const opener = openers.get(gone)
     if (opener) return heirOf(opener)
-    const named = gone instanceof HTMLElement && gone.dataset.focusHeir
+    const named = gone instanceof HTMLElement && !hasLedElsewhere(element) && gone.dataset.focusHeir
     const heir = named && [...document.querySelectorAll(named)].findLast(canTakeFocus)
     if (heir) return heir
   }
