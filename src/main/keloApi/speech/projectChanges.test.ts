@@ -60,9 +60,16 @@ test.each(BEGINNINGS)('%s does not bring a deleted project back', async (_, begi
   expect(await api.listProjects()).toEqual([DEFAULT_PROJECT_NAME])
 })
 
-test.each([
+test.each<(typeof BEGINNINGS)[number]>([
   ...BEGINNINGS,
-  ['a document', ({ api, aNote }: TestFacade) => api.addNote(aNote())] as const,
+  ['a document', ({ api, aNote }) => api.addNote(aNote())],
+  [
+    'a meeting that is moved',
+    async ({ api, aNote }) => {
+      const { id: meetingId } = await api.addNote({ ...aNote(), project: DEFAULT_PROJECT_NAME })
+      await api.setMeetingProject({ meetingId, project: PROJECT })
+    },
+  ],
 ])('%s follows a project that its page still knows by an old name', async (_, begin) => {
   const app = testInstallation().launch()
   await app.api.createProject(PROJECT)
