@@ -3,18 +3,9 @@ import path from 'node:path'
 import { FfmpegExitError, runFfmpeg, SPEECH_FORMAT_ARGS } from './ffmpeg.ts'
 import { mixInTime, type Track } from './trackTimes.ts'
 
-/** Converts one track, or mixes two. A failure leaves no partial output. */
-async function convert(
-  ffmpeg: string,
-  inputs: Track[],
-  output: string,
-  awakeSec = 0,
-): Promise<void> {
+/** `sound` is what FFmpeg's arguments make of its inputs. A failure leaves no partial output. */
+async function write(ffmpeg: string, sound: string[], output: string): Promise<void> {
   try {
-    const sound =
-      inputs.length > 1
-        ? await mixInTime(ffmpeg, inputs, awakeSec)
-        : inputs.flatMap(({ file }) => ['-i', file])
     await runFfmpeg(ffmpeg, [...sound, ...SPEECH_FORMAT_ARGS, '-y', output])
   } catch (error) {
     await fs.promises.rm(output, { force: true })
@@ -29,13 +20,18 @@ const isReadable = (ffmpeg: string, { file }: Track) =>
   )
 
 /** Converts each track alone and makes the output of those that FFmpeg can read, if any. */
-async function salvage(ffmpeg: string, tracks: Track[], output: string): Promise<boolean> {
+async function salvage(
+  ffmpeg: string,
+  tracks: Track[],
+  output: string,
+  awakeSec: number,
+): Promise<boolean> {
   const readable: Track[] = []
   try {
     for (const track of tracks) {
       const wav = { ...track, file: `${track.file}.wav` }
       try {
-        await convert(ffmpeg, [track], wav.file)
+        await write(ffmpeg, ['-i', track.file], wav.file)
         readable.push(wav)
       } catch (error) {
         // On a full disk, only a short track may fit, and the other one must not be given up for it.
@@ -43,8 +39,9 @@ async function salvage(ffmpeg: string, tracks: Track[], output: string): Promise
         console.warn(`Kelo: could not convert the track ${path.basename(track.file)}`)
       }
     }
-    if (readable.length > 0) await convert(ffmpeg, readable, output)
-    return readable.length > 0
+    if (readable.length === 0) return false
+    await write(ffmpeg, await mixInTime(ffmpeg, readable, awakeSec), output)
+    return true
   } catch {
     // The caller reports the failure of the first mix, which says more about the cause.
     return false
@@ -64,10 +61,10 @@ export async function convertTracks(
   awakeSec: number,
 ) {
   try {
-    await convert(ffmpeg, tracks, output, awakeSec)
+    await write(ffmpeg, await mixInTime(ffmpeg, tracks, awakeSec), output)
   } catch (error) {
-    if (tracks.length === 1 || !(error instanceof FfmpegExitError)) throw error
+    if (!(error instanceof FfmpegExitError)) throw error
     console.warn('Kelo: could not mix the recording; converting its tracks one by one')
-    if (!(await salvage(ffmpeg, tracks, output))) throw error
+    if (!(await salvage(ffmpeg, tracks, output, awakeSec))) throw error
   }
 }

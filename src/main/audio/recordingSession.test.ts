@@ -5,7 +5,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { speechWav } from '../../../test/support/generatedModels/speechWav.ts'
 import { opusTrack, testFfmpeg } from '../../../test/support/media.ts'
 import { tempDir } from '../../../test/support/tempDir.ts'
-import { openWav, wavDurationSec } from '../asr/wav.ts'
+import { openWav, type Wav, wavDurationSec } from '../asr/wav.ts'
 import { adoptRecordings, openRecordings } from './recordingSession.ts'
 import { createUnsavedRecordings } from './unsavedRecordings.ts'
 
@@ -51,6 +51,15 @@ test.each([
 
 const WEEKEND_SEC = 60 * 3600
 
+const say = (...seconds: number[]) =>
+  seconds.map((sec) => ({ at: sec + 0.3, voice: 0, text: 'да' }))
+
+function loudSeconds({ length, sampleRate, read }: Wav): number[] {
+  const isLoud = (sec: number) =>
+    read(sec * sampleRate, (sec + 1) * sampleRate).some((sample) => sample > 0.2)
+  return [...Array(Math.ceil(length / sampleRate)).keys()].filter(isLoud)
+}
+
 test.each([
   ['has a gap while it is silent', 0, { 2: 2 }, {}, [1, 5, 6]],
   ['begins late', 0, { 0: 1 }, {}, [2, 4, 6]],
@@ -59,20 +68,15 @@ test.each([
 ])(
   'words keep their place when the meeting sound %s',
   async (_, startSec, system, mic, expected) => {
-    const say = (...seconds: number[]) =>
-      seconds.map((sec) => ({ at: sec + 0.3, voice: 0, text: 'да' }))
     const wav = await setUp().session.persist({
       system: opusTrack(speechWav(say(1, 3)), system),
       mic: opusTrack(speechWav(say(6), { durationSec: 8 }), mic),
       details: stopDetailsSchema.parse({ startsSec: { system: startSec } }),
     })
 
-    const { length, sampleRate, read } = openWav(wav.path)
-    const seconds = [...Array(8).keys()]
-    const isLoud = (sec: number) =>
-      read(sec * sampleRate, (sec + 1) * sampleRate).some((sample) => sample > 0.2)
-    expect(seconds.filter(isLoud)).toEqual(expected)
-    expect(length / sampleRate).toBeCloseTo(seconds.length, 1)
+    const sound = openWav(wav.path)
+    expect(loudSeconds(sound)).toEqual(expected)
+    expect(sound.length / sound.sampleRate).toBeCloseTo(8, 1)
   },
 )
 
@@ -90,6 +94,14 @@ test.each([
     expect(wavDurationSec(wav.path)).toBeCloseTo(length, 1)
   },
 )
+
+test('words keep their place in a track without another beside it', async () => {
+  const wav = await setUp().session.persist({
+    system: opusTrack(speechWav(say(1, 3)), { 2: 2 }),
+    details: stopDetailsSchema.parse({ elapsedSec: 7, startsSec: { system: 1 } }),
+  })
+  expect(loudSeconds(openWav(wav.path))).toEqual([2, 6])
+})
 
 test('recordings that stop at the same moment are kept and cleaned up apart', async () => {
   const { session, stopped, recordings } = setUp()
