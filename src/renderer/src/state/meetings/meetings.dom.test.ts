@@ -110,13 +110,14 @@ test('the filter and the default project follow a project through its renaming a
   await actions.renameProject('Клиент', 'Партнёр')
   expect(pointers()).toEqual(['Партнёр', 'Партнёр', 'Партнёр'])
 
+  actions.openMeeting('m2')
   playback.play('m2')
   await settle()
   kelo.deleteProject.mockResolvedValue([])
   kelo.listMeetings.mockResolvedValue([])
   await actions.deleteProject('Партнёр')
   expect(pointers()).toEqual([null, 'Без проекта', 'Без проекта'])
-  expect(state().projectNames).toEqual(['Без проекта'])
+  expect(state()).toMatchObject({ route: 'library', projectNames: ['Без проекта'] })
   expect(playback.getSnapshot().status).toBe('idle')
 })
 

@@ -5,6 +5,7 @@ import { messageOf } from '../../lib/errors/ipcError.ts'
 import { logFailure } from '../../lib/errors/logFailure.ts'
 import type { ModuleDeps } from '../moduleDeps.ts'
 import { storeDefaultProject } from '../preferences.ts'
+import { resolveOriginRoute } from '../recording/origin.ts'
 import { isCapturing } from '../recordingState.ts'
 import { uncovered } from '../window/navigation.ts'
 
@@ -55,6 +56,8 @@ export function createProjects({ store, kelo }: Pick<ModuleDeps, 'store' | 'kelo
       if (projectFilter === name) store.set({ projectFilter: successor })
       setDefaultProject(defaultProject === name ? project : defaultProject)
       moveRecording(name, project)
+      // The open meeting may have gone with its project.
+      store.set((state) => ({ route: resolveOriginRoute(state, state.route) }))
     })
   }
 
