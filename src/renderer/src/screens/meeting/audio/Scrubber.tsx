@@ -78,12 +78,13 @@ export function Scrubber({ meetingId, current, disabled, total }: ScrubberProps)
         aria-valuetext={formatPlayerTime(told ?? position)}
         onFocus={({ target }) => target.matches(':focus-visible') && setTold(played)}
         onBlur={() => setTold(null)}
-        // Not the pointer's press: a double click that has uncovered the slider never releases that.
-        onMouseDown={(event) => {
+        onPointerDown={(event) => {
           setTold(null)
           setDragged(event.button === 0 ? played : null)
         }}
         onPointerUp={endDrag}
+        // The pointer's release is dropped after a double click that has uncovered the slider.
+        onMouseUp={endDrag}
         onPointerCancel={endDrag}
         onChange={({ target: { valueAsNumber: to } }) => {
           if (dragged === null) seek(to)
