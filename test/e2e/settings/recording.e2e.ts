@@ -1,6 +1,7 @@
 import { expectAccessible } from '../support/accessibility.ts'
 import { button } from '../support/controls.ts'
 import { prepareCapture } from '../support/recording.ts'
+import { listen } from '../support/speech.ts'
 import { expect, test } from '../support/test.ts'
 import { focusWindow, settingsDialog } from './dialog.ts'
 
@@ -21,12 +22,17 @@ test('on a Mac the microphone is read on focus, and the meeting sound only on a 
   await expect(settings.row('Микрофон')).toContainText('Разрешение выдано')
   expect(await page.evaluate(() => window.openedTracks)).toBeUndefined()
 
+  const heard = await listen(page)
   await prepareCapture(page, 'unknown')
   await settings.button('Проверить').click()
   await expect(sound).toContainText('Не удалось проверить доступ')
   await prepareCapture(page, 'denied')
   await settings.button('Проверить').click()
   await expect(sound).toContainText('Доступ не выдан')
+  expect(await heard()).toEqual([
+    'Не удалось проверить доступ - нажмите «Проверить»',
+    'Доступ не выдан - включите его в системных настройках',
+  ])
   await expectAccessible(sound)
   await settings.show('Хранилище')
   await settings.show('Запись')

@@ -48,7 +48,8 @@ export function useMeetingSound(source: Source) {
   const { requestSystemAudioPermission, openSystemAudioPrivacySettings, track } = useAppActions()
   const [verdict, setVerdict] = useState<AccessState | null>(null)
 
-  async function check() {
+  /** Gives nothing when the check itself fails. */
+  async function check(): Promise<AccessState | undefined> {
     try {
       const answer = await requestSystemAudioPermission()
       setVerdict(answer.access)
@@ -57,6 +58,7 @@ export function useMeetingSound(source: Source) {
       } else if (source === 'onboarding') {
         track('onboarding_permission_result', { perm: 'system_audio', result: answer.access })
       }
+      return answer.access
     } catch (error) {
       logFailure('requestSystemAudioPermission')(error)
     }

@@ -4,6 +4,7 @@ import { modelsStage } from '../../../components/setup/modelsStage.ts'
 import type { useMeetingSound, useMicrophone } from '../../../components/setup/usePermissions.ts'
 import { isWindows } from '../../../lib/browser/platform.ts'
 import { fixedFailureText } from '../../../lib/errors/fixedFailure.ts'
+import { say } from '../../../lib/speech.ts'
 import { useAppActions, useAppState } from '../../../state/useApp.ts'
 import { Row } from '../Row.tsx'
 
@@ -15,6 +16,12 @@ const MODEL_LINES = {
   searchDownloading: 'subSearchDownloading',
   searchLater: 'subSearchLater',
   allReady: 'subReady',
+} as const
+
+const VERDICTS = {
+  granted: 'status.granted',
+  denied: 'systemAudio.subNotGranted',
+  unknown: 'systemAudio.subUnknown',
 } as const
 
 function Action({ text, run }: { text: string; run: () => void }) {
@@ -44,6 +51,11 @@ export function MeetingSoundRow(props: ReturnType<typeof useMeetingSound>) {
   const { t: recordingText } = useTranslation('recording')
   const title = t('systemAudio.label')
 
+  async function tellAccess() {
+    const access = await check()
+    if (access) say(t(VERDICTS[access]))
+  }
+
   // After a refusal the system never asks again, so only its settings can help.
   if (verdict === 'denied') {
     return (
@@ -60,7 +72,7 @@ export function MeetingSoundRow(props: ReturnType<typeof useMeetingSound>) {
       {verdict === 'granted' ? (
         <Done>{t('status.granted')}</Done>
       ) : (
-        <Action text={t('systemAudio.check')} run={check} />
+        <Action text={t('systemAudio.check')} run={tellAccess} />
       )}
     </Row>
   )
