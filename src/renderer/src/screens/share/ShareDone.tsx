@@ -27,6 +27,9 @@ function CopyLink(props: { action: CopyAction; copied: CopyAction | null; onClic
   )
 }
 
+/** What the dialog says, without its buttons. */
+const MESSAGES = ['dropped', 'paste', 'file', 'check', 'clipboard'] as const
+
 interface ShareDoneProps extends PreparedShare {
   onClose: () => void
 }
@@ -35,6 +38,7 @@ interface ShareDoneProps extends PreparedShare {
 export function ShareDone({ request, result, onClose }: ShareDoneProps) {
   const { t } = useTranslation('share')
   const titleId = useId()
+  const idOf = (message: (typeof MESSAGES)[number]) => `${titleId}-${message}`
   const [copied, showCopied] = useFeedback<CopyAction>()
   const [copyFailed, setCopyFailed] = useState(false)
   const { meetingId, recipients, client } = request
@@ -61,7 +65,7 @@ export function ShareDone({ request, result, onClose }: ShareDoneProps) {
     <Modal
       className="share-dialog"
       labelledBy={titleId}
-      describedBy={`${titleId}-dropped ${titleId}-steps ${titleId}-clipboard`}
+      describedBy={MESSAGES.map(idOf).join(' ')}
       onClose={onClose}
     >
       <div className="share-done-head">
@@ -79,22 +83,24 @@ export function ShareDone({ request, result, onClose }: ShareDoneProps) {
         <div className="notice">
           <Icon name="info" size={16} />
           <div>
-            <p id={`${titleId}-dropped`}>{t('done.toDropped')}</p>
+            <p id={idOf('dropped')}>{t('done.toDropped')}</p>
             <CopyLink action="copyAddresses" copied={copied} onClick={copyAddresses} />
           </div>
         </div>
       )}
 
-      <ol id={`${titleId}-steps`} className="share-steps">
+      <ol className="share-steps">
         <li>
-          <p>{t(client === 'copy' ? 'done.stepPasteCopy' : 'done.stepPaste', { key })}</p>
+          <p id={idOf('paste')}>
+            {t(client === 'copy' ? 'done.stepPasteCopy' : 'done.stepPaste', { key })}
+          </p>
           <CopyLink action="copyAgain" copied={copied} onClick={copyAgain} />
         </li>
-        {savedFile && <li>{t('done.stepFile')}</li>}
-        <li>{t('done.stepCheck')}</li>
+        {savedFile && <li id={idOf('file')}>{t('done.stepFile')}</li>}
+        <li id={idOf('check')}>{t('done.stepCheck')}</li>
       </ol>
 
-      <p id={`${titleId}-clipboard`} className="set-hint">
+      <p id={idOf('clipboard')} className="set-hint">
         {t('done.clipboard')}
       </p>
       {copyFailed && <ShareAlert failure={GENERIC_FAILURE} />}

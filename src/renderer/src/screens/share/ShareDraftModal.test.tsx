@@ -165,5 +165,5 @@ test('the dialogs are read out with all that they say', async () => {
   await press('Анна')
   await press('Скопировать текст')
   await prepare.answer(0, { ...SUCCESS, toDropped: true })
-  expect(isRead(/«Кому».*Буфер обмена/)).toBe(true)
+  expect([isRead(/«Кому».*Буфер обмена/), isRead(/ещё раз/)]).toEqual([true, false])
 })
