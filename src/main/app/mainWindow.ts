@@ -41,7 +41,8 @@ export function createMainWindow(deps: MainWindowDeps) {
   const loadEnds = createListeners()
   const subscriptions: Parameters<AppWindow['on']>[] = []
   let window: AppWindow | null = null
-  let page: 'loading' | 'loaded' | 'gone' = 'loading'
+  let hasLoaded = false
+  let isPageGone = false
   let loadedAt = 0
 
   function onCloseRequested(event: Cancellable): void {
@@ -52,26 +53,27 @@ export function createMainWindow(deps: MainWindowDeps) {
   }
 
   function onLoaded(): void {
-    if (page !== 'loading') return
-    page = 'loaded'
+    if (hasLoaded) return
+    hasLoaded = true
     loadEnds.emit()
   }
 
   function load(): void {
-    page = 'loading'
+    isPageGone = false
     loadedAt = performance.now()
     window?.load(pageUrl).catch((error) => console.error('Kelo: failed to load renderer', error))
   }
 
   function onPageGone(): void {
     if (deps.isQuitting()) return
-    page = 'gone'
+    hasLoaded = false
+    isPageGone = true
     const sinceLoad = performance.now() - loadedAt
     setTimeout(loadIfGone, Math.max(0, LEAST_MS_BETWEEN_LOADS - sinceLoad))
   }
 
   function loadIfGone(): void {
-    if (page === 'gone') load()
+    if (isPageGone) load()
   }
 
   function open(): void {
@@ -126,7 +128,7 @@ export function createMainWindow(deps: MainWindowDeps) {
 
     state(): 'absent' | 'loading' | 'loaded' {
       if (!window) return 'absent'
-      return page === 'loaded' ? 'loaded' : 'loading'
+      return hasLoaded ? 'loaded' : 'loading'
     },
 
     /** Never held back: a recording can only be running in a page that has loaded. */
