@@ -3,6 +3,9 @@ import type { CalendarSecret } from './connections/connectionStore.ts'
 
 export const comparableAddress = (address: string) => address.trim().toLowerCase()
 
+/** What is sent to "anna+news@example.com" reaches Anna as well. */
+const mailboxOf = (address: string) => comparableAddress(address).replace(/\+.*(?=@)/, '')
+
 /**
  * By which invitations know the user: those of the account and of the calendars. An empty one stands
  * for the address of a calendar that does not tell it.
@@ -14,13 +17,15 @@ export function ownAddresses(
   const addresses = connections.map((connection) =>
     addressIn(connection.transport === 'caldav' ? connection.username : connection.url),
   )
-  return new Set([...addresses, ...(accountEmail ? [accountEmail] : [])].map(comparableAddress))
+  return new Set([...addresses, ...(accountEmail ? [accountEmail] : [])].map(mailboxOf))
 }
 
 /** Most logins are an address, and some private links hold one. */
 function addressIn(text: string): string {
   return /[^/]+@[^/]+/.exec(text.replaceAll('%40', '@'))?.[0] ?? ''
 }
+
+export const isOwn = (email: string, own: ReadonlySet<string>) => own.has(mailboxOf(email))
 
 /**
  * Anyone can put an event into somebody's calendar by inviting them. Until the user has said yes to
@@ -31,7 +36,7 @@ export function ownAnswer(
   attendees: CalendarOccurrenceAttendee[],
   own: ReadonlySet<string>,
 ): CalendarOccurrenceAttendee['responseStatus'] | 'perhaps invited' | 'not invited' {
-  const self = attendees.find(({ email }) => own.has(comparableAddress(email)))
+  const self = attendees.find(({ email }) => isOwn(email, own))
   if (self) return self.responseStatus
   const isOpen = attendees.some(
     ({ kind, responseStatus }) => kind !== 'room' && responseStatus === 'needsAction',

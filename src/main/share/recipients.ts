@@ -1,5 +1,5 @@
 import { type CalendarOccurrenceAttendee, type ShareAttendee, shareEmail } from '@kelo/validation'
-import { comparableAddress, ownAnswer } from '../calendar/ownAnswer.ts'
+import { comparableAddress, isOwn, ownAnswer } from '../calendar/ownAnswer.ts'
 
 const STATUS_ORDER: ShareAttendee['status'][] = ['accepted', 'tentative', 'none', 'declined']
 
@@ -12,12 +12,12 @@ export function shareAttendees(
   own: ReadonlySet<string>,
 ): ShareAttendee[] {
   const isTrusted = ['accepted', 'not invited'].includes(ownAnswer(attendees, own))
-  const taken = new Set(own)
+  const taken = new Set<string>()
   const people: ShareAttendee[] = []
 
   for (const { name = '', email: cached, responseStatus, kind } of attendees) {
     const email = cached.trim()
-    if (kind === 'room' || taken.has(comparableAddress(email))) continue
+    if (kind === 'room' || isOwn(email, own) || taken.has(comparableAddress(email))) continue
     if (!shareEmail.safeParse(email).success) continue
     taken.add(comparableAddress(email))
     const status = responseStatus === 'needsAction' ? 'none' : responseStatus

@@ -66,19 +66,23 @@ test('offers each person once, by their answer, and neither rooms nor the user',
 })
 
 test.each([
-  ['needsAction', []],
-  ['tentative', []],
-  ['accepted', ['anna@lookalike.example']],
-] as const)('an invitation answered with "%s" suggests %j', async (responseStatus, suggested) => {
-  const events = {
-    linkedEventAttendees: () => [
-      { email: 'ME@example.com', responseStatus },
-      { name: 'Анна', email: 'anna@lookalike.example', responseStatus: 'accepted' as const },
-    ],
-  }
-  const people = await setUp({}, { events }).share.attendees('m1')
-  expect(people.filter((person) => person.suggested).map(({ email }) => email)).toEqual(suggested)
-})
+  ['ME@example.com', 'needsAction', []],
+  ['me+news@example.com', 'needsAction', []],
+  ['ME@example.com', 'tentative', []],
+  ['ME@example.com', 'accepted', ['anna@lookalike.example']],
+] as const)(
+  'an invitation to %s, answered with "%s", suggests %j',
+  async (email, responseStatus, suggested) => {
+    const events = {
+      linkedEventAttendees: () => [
+        { email, responseStatus },
+        { name: 'Анна', email: 'anna@lookalike.example', responseStatus: 'accepted' as const },
+      ],
+    }
+    const people = await setUp({}, { events }).share.attendees('m1')
+    expect(people.filter((person) => person.suggested).map((each) => each.email)).toEqual(suggested)
+  },
+)
 
 test('an unanswered invitation suggests nobody where the calendar does not tell whose it is', async () => {
   async function suggested(responseStatus: 'accepted' | 'needsAction', url: string) {
