@@ -8,7 +8,7 @@ const mailboxOf = (address: string) => comparableAddress(address).replace(/\+.*(
 
 /**
  * By which invitations know the user: those of the account and of the calendars. An empty one stands
- * for the address of a calendar that does not tell it.
+ * for the address of a calendar that does not tell it, and for them all while none can be read.
  */
 export function ownAddresses(
   connections: CalendarSecret[],
@@ -17,6 +17,7 @@ export function ownAddresses(
   const addresses = connections.map((connection) =>
     addressIn(connection.transport === 'caldav' ? connection.username : connection.url),
   )
+  if (addresses.length === 0) addresses.push('')
   return new Set([...addresses, ...(accountEmail ? [accountEmail] : [])].map(mailboxOf))
 }
 

@@ -85,7 +85,7 @@ test.each([
 )
 
 test('an unanswered invitation suggests nobody where the calendar does not tell whose it is', async () => {
-  async function suggested(responseStatus: 'accepted' | 'needsAction', url: string) {
+  async function suggested(responseStatus: 'accepted' | 'needsAction', url?: string) {
     const deps = {
       events: {
         linkedEventAttendees: () => [
@@ -93,13 +93,17 @@ test('an unanswered invitation suggests nobody where the calendar does not tell 
           { email: 'anna@lookalike.example', responseStatus: 'accepted' as const },
         ],
       },
-      connections: { list: () => [{ connectionId: 'c', transport: 'ics' as const, url }] },
+      connections: {
+        list: () => (url ? [{ connectionId: 'c', transport: 'ics' as const, url }] : []),
+      },
     }
     const people = await setUp({}, deps).share.attendees('m1')
     return people.filter((person) => person.suggested).map(({ email }) => email)
   }
 
   const anna = 'anna@lookalike.example'
+  const whileUnreadable = undefined
+  expect(await suggested('needsAction', whileUnreadable)).toEqual([])
   expect(await suggested('needsAction', 'https://example.com/secret.ics')).toEqual([])
   expect(await suggested('accepted', 'https://example.com/secret.ics')).toContain(anna)
   expect(await suggested('needsAction', 'https://example.com/me%40work.example/a.ics')).toEqual([])
