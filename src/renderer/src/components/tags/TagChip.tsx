@@ -35,6 +35,7 @@ export function EditableTagChip({ tag, onRename, onRemove }: EditableTagChipProp
         className="tag-label ellipsis"
         {...tip(t('renameTitle'))}
         onMouseDown={onPress(() => onRename(tag))}
+        onClick={() => onRename(tag)}
       >
         {tag}
       </button>
@@ -42,6 +43,7 @@ export function EditableTagChip({ tag, onRename, onRemove }: EditableTagChipProp
         type="button"
         className="tag-icon"
         aria-label={t('removeAria')}
+        aria-description={tag}
         {...tip(t('removeTitle'))}
         onMouseDown={onPress()}
         onClick={() => onRemove(tag)}
