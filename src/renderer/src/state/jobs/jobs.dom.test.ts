@@ -48,14 +48,10 @@ test('the start and the end of a split are said at once, also behind the card of
   for (const id of ['m1', 'm2', 'm3']) actions.diarizeMeeting(id)
   expect(heard()).toEqual(['m1', 'm2', 'm3'].map((id) => `${id} · Разбиваем по спикерам…`))
   await splits.refuse(1, 'the worker crashed')
-  // Without its models, the main process gives the meeting back as it was.
+  // The split of a meeting that is being deleted ends without a result.
   await splits.answer(2, aMeeting({ id: 'm3', diarizationStatus: 'none' }))
   await splits.answer(0, aMeeting({ id: 'm1' }))
-  expect(heard()).toEqual([
-    'Не удалось разбить по спикерам: m2',
-    'Не удалось разбить по спикерам: m3',
-    'Готово: m1',
-  ])
+  expect(heard()).toEqual(['Не удалось разбить по спикерам: m2', 'Готово: m1'])
 
   actions.diarizeMeeting('m2')
   actions.cancelImportJob()

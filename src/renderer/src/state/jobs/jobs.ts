@@ -99,8 +99,9 @@ export function createJobs({ store, kelo, list }: JobsDeps) {
       else list.patchMeeting(meetingId, { diarizationStatus: 'none' })
       setSplitProgress(meetingId, null)
       // Without its speakers, a meeting still has its words.
-      const isDone = meeting?.diarizationStatus === 'done' || job.source !== 'diarization'
-      finish(job, isDone ? 'done' : 'splitFailed')
+      if (meeting?.diarizationStatus === 'done' || job.source !== 'diarization') finish(job)
+      else if (meeting) drop(job)
+      else finish(job, 'splitFailed')
     })
   }
 
