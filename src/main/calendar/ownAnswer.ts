@@ -37,8 +37,12 @@ export function ownAnswer(
   attendees: CalendarOccurrenceAttendee[],
   own: ReadonlySet<string>,
 ): CalendarOccurrenceAttendee['responseStatus'] | 'perhaps invited' | 'not invited' {
-  const self = attendees.find(({ email }) => isOwn(email, own))
-  if (self) return self.responseStatus
+  // The calendars' addresses come first: of any other, the sender can claim that it has accepted.
+  for (const address of own) {
+    const selves = attendees.filter(({ email }) => mailboxOf(email) === address)
+    const answers = selves.map(({ responseStatus }) => responseStatus)
+    if (answers.length > 0) return answers.find((answer) => answer !== 'accepted') ?? 'accepted'
+  }
   const isOpen = attendees.some(
     ({ kind, responseStatus }) => kind !== 'room' && responseStatus === 'needsAction',
   )

@@ -65,24 +65,28 @@ test('offers each person once, by their answer, and neither rooms nor the user',
   ])
 })
 
-test.each([
-  ['ME@example.com', 'needsAction', []],
-  ['me+news@example.com', 'needsAction', []],
-  ['ME@example.com', 'tentative', []],
-  ['ME@example.com', 'accepted', ['anna@lookalike.example']],
-] as const)(
-  'an invitation to %s, answered with "%s", suggests %j',
-  async (email, responseStatus, suggested) => {
-    const events = {
-      linkedEventAttendees: () => [
-        { email, responseStatus },
-        { name: 'Анна', email: 'anna@lookalike.example', responseStatus: 'accepted' as const },
-      ],
-    }
-    const people = await setUp({}, { events }).share.attendees('m1')
-    expect(people.filter((person) => person.suggested).map((each) => each.email)).toEqual(suggested)
-  },
-)
+type Answers = Record<string, CalendarOccurrenceAttendee['responseStatus']>
+
+test.each<[Answers, string[]]>([
+  [{ 'ME@example.com': 'needsAction' }, []],
+  [{ 'me+news@example.com': 'needsAction' }, []],
+  [{ 'ME@example.com': 'tentative' }, []],
+  [{ 'ME@example.com': 'accepted' }, ['anna@lookalike.example']],
+  [{ 'me@example.com': 'accepted', 'login@example.com': 'needsAction' }, []],
+  [{ 'login+me@example.com': 'accepted', 'login@example.com': 'needsAction' }, []],
+  [
+    { 'me@example.com': 'needsAction', 'login@example.com': 'accepted' },
+    ['anna@lookalike.example'],
+  ],
+])("an invitation with the user's answers %j suggests %j", async (answers, suggested) => {
+  const attendees = Object.entries({ ...answers, 'anna@lookalike.example': 'accepted' as const })
+  const events = {
+    linkedEventAttendees: () =>
+      attendees.map(([email, responseStatus]) => ({ email, responseStatus })),
+  }
+  const people = await setUp({}, { events }).share.attendees('m1')
+  expect(people.filter((person) => person.suggested).map(({ email }) => email)).toEqual(suggested)
+})
 
 test('an unanswered invitation suggests nobody where the calendar does not tell whose it is', async () => {
   async function suggested(responseStatus: 'accepted' | 'needsAction', url?: string) {
