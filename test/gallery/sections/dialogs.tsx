@@ -4,6 +4,9 @@ import { useTranslation } from 'react-i18next'
 import { ConfirmDeleteModal } from '../../../src/renderer/src/components/modal/ConfirmDeleteModal.tsx'
 import { Modal } from '../../../src/renderer/src/components/modal/Modal.tsx'
 import { Select } from '../../../src/renderer/src/components/select/Select.tsx'
+import { createAppStore } from '../../../src/renderer/src/state/appStore.ts'
+import type { AppCore } from '../../../src/renderer/src/state/createApp.ts'
+import { AppContext } from '../../../src/renderer/src/state/useApp.ts'
 import { report } from '../report.ts'
 import { Specimen, sample } from '../specimen.tsx'
 
@@ -81,6 +84,9 @@ function Form({ onClose }: { onClose: () => void }) {
   )
 }
 
+// A question watches the store for a screen that opens beneath it, and needs no more of the application.
+const app = { store: createAppStore() } as AppCore
+
 export function Section() {
   const [open, setOpen] = useState(false)
   return (
@@ -88,7 +94,7 @@ export function Section() {
       <button type="button" className="btn" onClick={() => setOpen(true)}>
         Open
       </button>
-      {open && <Form onClose={() => setOpen(false)} />}
+      <AppContext value={app}>{open && <Form onClose={() => setOpen(false)} />}</AppContext>
     </Specimen>
   )
 }
