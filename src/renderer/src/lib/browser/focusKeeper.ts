@@ -96,10 +96,10 @@ function screenHeading(): HTMLElement | undefined {
   return heading
 }
 
-/** A panel over the screen closes for what it has led to, and not only for its opener. */
-function hasLedElsewhere(element: Element): boolean {
-  const place = places.get(element)
-  return place !== undefined && place.screen !== screenName()
+/** A panel over the screen closes for what its control has led to, and not only for its opener. */
+function hasLedElsewhere(panel: Element, control: Element): boolean {
+  const place = places.get(control)
+  return panel.matches(REGIONS) && place !== undefined && place.screen !== screenName()
 }
 
 /** What the user goes on with after the element has gone, or the element itself if it is back. */
@@ -109,9 +109,9 @@ function heirOf(element: Element): HTMLElement | undefined {
   for (let gone: Element | null = element; gone && !isReachable(gone); gone = gone.parentElement) {
     const opener = openers.get(gone)
     if (opener) return heirOf(opener)
-    const named = gone instanceof HTMLElement && !hasLedElsewhere(element) && gone.dataset.focusHeir
+    const named = gone instanceof HTMLElement && gone.dataset.focusHeir
     const heir = named && [...document.querySelectorAll(named)].findLast(canTakeFocus)
-    if (heir) return heir
+    if (heir && !hasLedElsewhere(gone, element)) return heir
   }
   return neighbourOf(element) ?? screenHeading()
 }

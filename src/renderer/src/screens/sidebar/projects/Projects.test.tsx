@@ -4,15 +4,16 @@ import { aMeeting } from '../../../../../../test/support/builders.ts'
 import { button, press } from '../../../../../../test/support/page/controls.ts'
 import { lateAnswers } from '../../../../../../test/support/page/lateAnswers.ts'
 import { renderWithApp, settle } from '../../../../../../test/support/page/startApp.tsx'
+import { Shell } from '../../../shell/Shell.tsx'
 import { Sidebar } from '../Sidebar.tsx'
 
 const typeName = (value: string) =>
   fireEvent.change(screen.getByRole('textbox'), { target: { value } })
 
-async function choose(item?: string) {
-  const app = await renderWithApp(<Sidebar />, {
+async function choose(item?: string, view = <Sidebar />) {
+  const app = await renderWithApp(view, {
     api: { renameProject: async () => ['Б'] },
-    state: { projectsExtra: ['А'] },
+    state: { projectsExtra: ['А'], projectFilter: 'А' },
   })
   fireEvent.click(button('Действия с проектом'))
   if (item) fireEvent.click(screen.getByRole('menuitem', { name: item }))
@@ -36,8 +37,8 @@ test.each([
   expect(screen.queryByRole('textbox')).toBeNull()
 })
 
-test('the focus goes with a renamed project to its new place', async () => {
-  const { kelo } = await choose('Переименовать')
+test('the focus goes with the renamed project on screen to its new place', async () => {
+  const { kelo } = await choose('Переименовать', <Shell />)
   kelo.renameProject.mockResolvedValue(['Б', 'В "1"'])
   typeName('В "1"')
   fireEvent.keyDown(screen.getByRole('textbox'), { key: 'Enter' })
