@@ -3,7 +3,13 @@ import type { Menu } from 'electron'
 import { meetingScreen } from '../e2e/meeting/screen.ts'
 import { importDialog } from '../e2e/support/imports.ts'
 import { openMeeting, seedMeeting, storedMeeting } from '../e2e/support/meetings.ts'
-import { pressRecord, recordedSec, recordingScreen, recordUntil } from '../e2e/support/recording.ts'
+import {
+  pressRecord,
+  recordButton,
+  recordedSec,
+  recordingScreen,
+  recordUntil,
+} from '../e2e/support/recording.ts'
 import { writeSampleRecording } from '../support/generatedModels/speechWav.ts'
 import type { RunningKelo } from './support/installation.ts'
 import { expect, test } from './support/test.ts'
@@ -13,7 +19,7 @@ declare global {
   var trayMenu: Menu | undefined
   /** The last question that Kelo has asked in a box of the system. */
   var question: string
-  /** What the last right click has offered. */
+  /** What each right click has offered first. */
   var offered: string[]
 }
 
@@ -149,7 +155,7 @@ test('the menu takes an edit back and makes it again, and a log-off saves it', a
     })
 })
 
-test('a right click on empty notes offers to paste, though they move as they take the focus', async ({
+test('a right click offers to paste into empty notes, which move as they take the focus, but not into a button', async ({
   kelo,
 }) => {
   const { page, ...app } = await kelo.launch()
@@ -158,15 +164,23 @@ test('a right click on empty notes offers to paste, though they move as they tak
   await openMeeting(page, app, meeting)
   await app.app.evaluate(({ clipboard, Menu }) => {
     clipboard.writeText('бюджет')
+    globalThis.offered = []
     Menu.prototype.popup = function () {
-      globalThis.offered = this.items.filter(({ enabled }) => enabled).map(({ label }) => label)
+      globalThis.offered.push(this.items.find(({ enabled }) => enabled)?.label ?? '')
     }
   })
+  const offered = () => app.app.evaluate(() => globalThis.offered)
+  const heading = page.getByRole('heading', { level: 1 })
 
   await meetingScreen(page).tab('Заметки').click()
   await meetingScreen(page).editor('Заметки').click({ button: 'right' })
 
-  await expect.poll(() => app.app.evaluate(() => globalThis.offered)).toContain('Вставить')
+  await expect.poll(offered).toEqual(['Вставить'])
+
+  await recordButton(page).click({ button: 'right' })
+  await heading.dblclick()
+  await heading.click({ button: 'right' })
+  await expect.poll(offered).toEqual(['Вставить', 'Копировать'])
 })
 
 test('a sign-in outlasts a restart and a change of the system language', async ({

@@ -93,10 +93,15 @@ export function createElectronMenu() {
 
   /** Electron shows nothing of its own at a right click. */
   function offerEditing(window: BrowserWindow): void {
-    window.webContents.on('context-menu', (_, params) => {
+    const { webContents } = window
+    webContents.on('context-menu', async (_, params) => {
       const { editFlags, selectionText } = params
-      // An editor may have moved from under the mouse as this very click gave it the focus.
-      const isEditable = params.isEditable || editFlags.canEditRichly
+      // An editor may have moved from under the mouse as this very click gave it the focus. A button
+      // that takes the focus from an editor leaves the caret there.
+      const isEditable =
+        params.isEditable ||
+        (editFlags.canEditRichly &&
+          (await webContents.executeJavaScript('document.activeElement.isContentEditable')))
       if (!texts || !(isEditable || selectionText.trim())) return
       const enabled = { cut: editFlags.canCut, copy: editFlags.canCopy, paste: editFlags.canPaste }
       const roles = isEditable ? (['cut', 'copy', 'paste'] as const) : (['copy'] as const)
