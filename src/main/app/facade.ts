@@ -101,5 +101,6 @@ export function stopFacadeAtQuit(context: QuitContext, kelo: KeloMain): void {
     // Before the purge, since Windows does not delete a file that a worker holds open.
     kelo.disposeAsr()
     cleanupTempRecordings(kelo)
+    kelo.stopEraserAtQuit()
   })
 }

@@ -93,6 +93,8 @@ export interface KeloMain {
   disposeAsr(): void
   /** Brings each `meeting.md` that waits in a queue up to date before it returns. */
   writeMeetingFilesNow(): void
+  /** Takes up to a second to erase what has just been deleted. */
+  stopEraserAtQuit(): void
   /** Stops the indexer and the workers, lets queued files reach the disk and closes the index for good. */
   close(): Promise<void>
 }

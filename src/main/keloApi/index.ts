@@ -94,6 +94,7 @@ export function createKeloApi(deps: KeloApiDeps): KeloMain {
     stopVectorIndexer: indexer.stop,
     disposeAsr: jobs.dispose,
     writeMeetingFilesNow: store.writeMeetingFilesNow,
+    stopEraserAtQuit: eraser.stopAtQuit,
     async close() {
       jobs.dispose()
       services.embedder.dispose()

@@ -70,6 +70,9 @@ test('nothing of what was deleted can be read in any file', async ({
 
   await expect.poll(() => remaining([...words, account.email])).toEqual([])
   expect(await api.searchMeetings({ query: 'остаётся', project })).toHaveLength(1)
+
+  const last = await seedDocument(kelo, app, { title: DOCUMENT, text: `${DOCUMENT} `.repeat(500) })
+  await api.deleteMeeting(last.id)
   await app.quit()
   expect(remaining([...words, account.email])).toEqual([])
 })

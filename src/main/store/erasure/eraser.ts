@@ -1,11 +1,15 @@
+import { errorCode } from '../../../shared/errors.ts'
 import { DAY_MS } from '../../../shared/time.ts'
 import type { WorkerProcess, Workers } from '../../shell/shell.ts'
 import type { MeetingStoreDb } from '../meetingStoreDb.ts'
+import { mergeBriefly } from './mergeFullText.ts'
 
 const CHECK_INTERVAL_MS = 3000
 const FIRST_RETRY_MS = 60_000
 /** Each erasure reads the whole archive, which is too much for every pause in somebody's typing. */
 const EDITS_INTERVAL_MS = 600_000
+/** The windows have closed by then, and a quit is not to be held up. */
+const QUIT_BUDGET_MS = 500
 
 interface EraserDeps {
   store: Pick<MeetingStoreDb, 'dueErasure' | 'rawDb'>
@@ -46,13 +50,30 @@ export function startEraser({ store, workers }: EraserDeps) {
     worker.post(store.rawDb().name)
   }
 
+  /** What is still due waits for the next start. */
+  function stop(): void {
+    isStopped = true
+    clearTimeout(timer)
+    worker?.kill()
+  }
+
   arm(CHECK_INTERVAL_MS)
   return {
-    /** What is still due waits for the next start. */
-    stop(): void {
-      isStopped = true
-      clearTimeout(timer)
-      worker?.kill()
+    stop,
+
+    /** For someone who deletes and quits. A large archive leaves some words to the next start. */
+    stopAtQuit(): void {
+      stop()
+      try {
+        if (store.dueErasure() !== 'deletion') return
+        const db = store.rawDb()
+        // The worker may hold its lock for a moment longer.
+        db.pragma(`busy_timeout = ${QUIT_BUDGET_MS}`)
+        mergeBriefly(db, QUIT_BUDGET_MS)
+        db.pragma('wal_checkpoint(TRUNCATE)')
+      } catch (error) {
+        console.error(`Kelo: deleted text is not erased yet (${errorCode(error)})`)
+      }
     },
   }
 }
