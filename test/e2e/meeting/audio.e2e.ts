@@ -85,7 +85,7 @@ test("audio starts at a note's time, plays on everywhere and stops when it is de
 
     // All that reaches the slider of a double click whose first press closed a dialog over it.
     await scrubber.dispatchEvent('pointerdown')
-    await scrubber.dispatchEvent('mouseup')
+    await scrubber.dispatchEvent('pointercancel')
     const held = await position()
     await expect.poll(position).toBeGreaterThan(held)
     await button('пауза').click()

@@ -83,8 +83,6 @@ export function Scrubber({ meetingId, current, disabled, total }: ScrubberProps)
           setDragged(event.button === 0 ? played : null)
         }}
         onPointerUp={endDrag}
-        // The pointer's release is dropped after a double click that has uncovered the slider.
-        onMouseUp={endDrag}
         onPointerCancel={endDrag}
         onChange={({ target: { valueAsNumber: to } }) => {
           if (dragged === null) seek(to)
