@@ -94,9 +94,13 @@ async function isMp4CutOff(file: FileHandle, fileSize: number): Promise<boolean>
     const type = header.toString('latin1', 4, 8)
     isFragmented ||= type === 'moof'
     if (header.length < 8 || !/^\w{4}$/.test(type)) return isFragmented
-    const size = header.readUInt32BE(0)
-    if (size === 0) return false
-    end += size === 1 ? Number(header.readBigUInt64BE(8)) : size
+    const shortSize = header.readUInt32BE(0)
+    if (shortSize === 0) return false
+    const isLarge = shortSize === 1 && header.length === MP4_HEADER_BYTES
+    const size = isLarge ? Number(header.readBigUInt64BE(8)) : shortSize
+    // No box is smaller than its header.
+    if (size < 8) return isFragmented
+    end += size
   }
   return isFragmented && end > fileSize
 }

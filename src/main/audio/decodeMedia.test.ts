@@ -127,6 +127,9 @@ test('says so of a fragmented file that FFmpeg reads no further than a damaged s
   expect(await decode(file)).toEqual({ endedEarly: false })
 
   const bytes = fs.readFileSync(file)
+  fs.appendFileSync(file, '\0\0\0\u0001free\0\0\0\0\0\0\0\0')
+  expect(await decode(file)).toEqual({ endedEarly: true })
+
   const middle = bytes.length >> 1
   fs.writeFileSync(file, bytes.fill(0, middle, middle + (bytes.length >> 2)))
   expect(await decode(file)).toEqual({ endedEarly: true })
