@@ -3,7 +3,7 @@ import { openTestDb } from '../../../../test/support/archive/testStores.ts'
 import { aMeeting } from '../../../../test/support/builders.ts'
 import { startEraser } from './eraser.ts'
 
-test('a deletion is erased at once, edits now and then, and a failure is tried again, later each time', () => {
+test('a deletion is erased at once, edits seldom if that takes long, and a failure is tried again, later each time', () => {
   vi.useFakeTimers()
   const store = openTestDb()
   const exits: ((code: number) => void)[] = []
@@ -28,13 +28,17 @@ test('a deletion is erased at once, edits now and then, and a failure is tried a
   store.add(aMeeting())
   expect(runsAfter(1000)).toBe(2)
   store.renameMeeting('m1', 'Итоги')
-  expect(runsAfter(3)).toBe(3)
+  expect([runsAfter(3), runsAfter(20)]).toEqual([3, 3])
   end(0)
   store.renameMeeting('m1', 'Снова')
   expect([runsAfter(500), runsAfter(110)]).toEqual([3, 4])
   end(0)
   store.deleteMeeting('m1')
   expect(runsAfter(3)).toBe(5)
+  end(0)
+  store.add(aMeeting())
+  store.renameMeeting('m1', 'Вскоре')
+  expect(runsAfter(3)).toBe(6)
   stop()
   end(1)
   expect(vi.getTimerCount()).toBe(0)
@@ -43,13 +47,13 @@ test('a deletion is erased at once, edits now and then, and a failure is tried a
   store.add(aMeeting())
   store.renameMeeting('m1', 'Перед выходом')
   const next = startEraser({ store, workers })
-  expect(runsAfter(3)).toBe(6)
+  expect(runsAfter(3)).toBe(7)
 
   store.deleteMeeting('m1')
   end(1)
-  expect([runsAfter(59), runsAfter(1)]).toEqual([6, 7])
+  expect([runsAfter(59), runsAfter(1)]).toEqual([7, 8])
   end(1)
-  expect([runsAfter(119), runsAfter(1)]).toEqual([7, 8])
+  expect([runsAfter(119), runsAfter(1)]).toEqual([8, 9])
   next.stop()
   vi.useRealTimers()
 })

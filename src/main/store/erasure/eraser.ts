@@ -6,8 +6,12 @@ import { mergeBriefly } from './mergeFullText.ts'
 
 const CHECK_INTERVAL_MS = 3000
 const FIRST_RETRY_MS = 60_000
-/** Each erasure reads the whole archive, which is too much for every pause in somebody's typing. */
-const EDITS_INTERVAL_MS = 600_000
+/**
+ * Each erasure reads the whole archive, which is too much for every pause in somebody's typing. So
+ * edits wait for this many times as long as the last one took, up to ten minutes.
+ */
+const EDITS_WAIT_FACTOR = 30
+const MAX_EDITS_WAIT_MS = 600_000
 /** The windows have closed by then, and a quit is not to be held up. */
 const QUIT_BUDGET_MS = 500
 
@@ -20,8 +24,8 @@ interface EraserDeps {
 export function startEraser({ store, workers }: EraserDeps) {
   let timer: NodeJS.Timeout | undefined
   let worker: WorkerProcess | undefined
-  // The first run does not wait, or edits would stay for good where Kelo is never open for long.
-  let lastRun = Number.NEGATIVE_INFINITY
+  let lastRun = 0
+  let editsWaitMs = 0
   let retryMs = FIRST_RETRY_MS
   let isStopped = false
 
@@ -30,6 +34,7 @@ export function startEraser({ store, workers }: EraserDeps) {
   }
 
   function onEnded(code: number | null) {
+    editsWaitMs = Math.min((performance.now() - lastRun) * EDITS_WAIT_FACTOR, MAX_EDITS_WAIT_MS)
     if (code === 0) {
       retryMs = FIRST_RETRY_MS
       return arm(CHECK_INTERVAL_MS)
@@ -41,7 +46,7 @@ export function startEraser({ store, workers }: EraserDeps) {
 
   function check() {
     const due = store.dueErasure()
-    const canWait = due === 'edit' && performance.now() - lastRun < EDITS_INTERVAL_MS
+    const canWait = due === 'edit' && performance.now() - lastRun < editsWaitMs
     if (!due || canWait) return arm(CHECK_INTERVAL_MS)
 
     lastRun = performance.now()
@@ -65,7 +70,7 @@ export function startEraser({ store, workers }: EraserDeps) {
     stopAtQuit(): void {
       stop()
       try {
-        if (store.dueErasure() !== 'deletion') return
+        if (!store.dueErasure()) return
         const db = store.rawDb()
         // The worker may hold its lock for a moment longer.
         db.pragma(`busy_timeout = ${QUIT_BUDGET_MS}`)
