@@ -107,6 +107,25 @@ test.each(DELETIONS)(
   },
 )
 
+test('a folder that got another name in a move, and was in use when deleted, goes at the next start', async () => {
+  const { store, dbDir } = await setUp()
+  store.renameMeeting('m1', 'Ретро')
+  await store.flush()
+  const release = holdNextRename()
+  store.setProject('m1', 'B')
+  await expect.poll(() => fs.promises.rename).toHaveBeenCalled()
+  vi.spyOn(fs.promises, 'rm').mockRejectedValueOnce(new Error('EBUSY'))
+
+  const removed = store.deleteMeeting('m1')
+  release()
+  await removed
+  expect(audioFiles(store)).toHaveLength(1)
+  await store.close()
+  const next = openTestStore({ dbDir })
+  await next.flush()
+  expect(audioFiles(next)).toEqual([])
+})
+
 test('a recording that is stored in a project just after its deletion was asked for stays', async () => {
   const { store } = await setUp()
   const release = holdNextRename()
