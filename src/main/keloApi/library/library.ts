@@ -28,8 +28,7 @@ export function libraryMembers({ store, jobs }: LibraryDeps) {
     toggleTask: async ({ taskId }) => store.toggleTask(taskId),
 
     renameMeeting: async ({ meetingId, title }) => store.renameMeeting(meetingId, title),
-    setMeetingProject: async ({ meetingId, project }) =>
-      store.setProject(meetingId, store.currentProject(project)),
+    setMeetingProject: async ({ meetingId, project }) => store.setProject(meetingId, project),
     setMeetingTags: async ({ meetingId, tags }) => store.setTags(meetingId, tags),
     editSegment: async ({ meetingId, segmentId, text }) =>
       store.editSegment(meetingId, segmentId, text),

@@ -60,16 +60,9 @@ test.each(BEGINNINGS)('%s does not bring a deleted project back', async (_, begi
   expect(await api.listProjects()).toEqual([DEFAULT_PROJECT_NAME])
 })
 
-test.each<(typeof BEGINNINGS)[number]>([
+test.each([
   ...BEGINNINGS,
-  ['a document', ({ api, aNote }) => api.addNote(aNote())],
-  [
-    'a meeting that is moved',
-    async ({ api, aNote }) => {
-      const { id: meetingId } = await api.addNote({ ...aNote(), project: DEFAULT_PROJECT_NAME })
-      await api.setMeetingProject({ meetingId, project: PROJECT })
-    },
-  ],
+  ['a document', ({ api, aNote }: TestFacade) => api.addNote(aNote())] as const,
 ])('%s follows a project that its page still knows by an old name', async (_, begin) => {
   const app = testInstallation().launch()
   await app.api.createProject(PROJECT)
@@ -80,6 +73,14 @@ test.each<(typeof BEGINNINGS)[number]>([
   await app.api.deleteProject('Бета')
   await begin(app)
   expect(await app.api.listProjects()).toEqual([DEFAULT_PROJECT_NAME])
+})
+
+test('a meeting can be moved to a name that a renamed project has left free', async () => {
+  const { api, aNote } = testInstallation().launch()
+  const { id: meetingId } = await api.addNote({ ...aNote(), project: PROJECT })
+  await api.renameProject(PROJECT, 'Бета')
+  await api.setMeetingProject({ meetingId, project: PROJECT })
+  expect(await api.listMeetings()).toMatchObject([{ project: PROJECT }])
 })
 
 test('a stop that only the next start finishes knows of a rename, too', async () => {
