@@ -116,8 +116,6 @@ export async function fileOne({ bridge: { kelo }, ledger, sources }: Workplace, 
     const memberIds = members.map(({ id }) => id)
     await ledger.change(memberIds, { project: name }, () => kelo.renameProject(project, name))
   } else {
-    // A project's former name would lead to what it is called now.
-    await kelo.createProject(project)
     await ledger.change([meetingId], { project }, () =>
       kelo.setMeetingProject({ meetingId, project }),
     )
