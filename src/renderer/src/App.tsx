@@ -4,8 +4,7 @@ import { ImportExplainerAlert } from './components/alerts/ImportExplainerAlert.t
 import { MicAccessAlert } from './components/alerts/MicAccessAlert.tsx'
 import { ModelBusyAlert } from './components/alerts/ModelBusyAlert.tsx'
 import { LiveRegion } from './components/LiveRegion.tsx'
-import { ImportDialogHost } from './screens/import/ImportDialog.tsx'
-import { NoteImportDialog } from './screens/import/NoteImportDialog.tsx'
+import { ImportDialogs } from './screens/import/ImportDialogs.tsx'
 import { LaunchScreen } from './screens/launch/LaunchScreen.tsx'
 import { SessionChecking } from './screens/launch/SessionChecking.tsx'
 import { VerifyEmail } from './screens/verifyEmail/VerifyEmail.tsx'
@@ -38,8 +37,7 @@ export function App() {
         <VerifyEmail />
         <ImportExplainerAlert />
         <PdnConsentAlert />
-        <ImportDialogHost />
-        <NoteImportDialog />
+        <ImportDialogs />
       </RecordingLifeline>
     </AppProvider>
   )

@@ -6,7 +6,7 @@ import { agentPanel } from '../agent/panel.ts'
 import { calendarScreen, lastWeek } from '../calendar/screen.ts'
 import { accountButton, settingsDialog } from '../settings/dialog.ts'
 import { button, mainScreen } from '../support/controls.ts'
-import { floatingCard, importDialog, importFile } from '../support/imports.ts'
+import { confirmImport, floatingCard, importDialog, importFile } from '../support/imports.ts'
 import type { RunningKelo } from '../support/kelo.ts'
 import { openMeeting, seedDocument, seedMeeting, storedMeeting } from '../support/meetings.ts'
 import {
@@ -158,6 +158,16 @@ test('in a narrow window nothing covers what the user opens', async ({ kelo, pag
   await app.host.push('kelo:openMeeting', meeting.id)
   await expect(accountButton(page)).toHaveAttribute('aria-expanded', 'false')
 
+  // Made narrow, the window has no room for the agent beside the screen.
+  await button(page, 'Все записи').click()
+  await page.setViewportSize({ width: 1280, height: 560 })
+  await openAgent()
+  await page.locator('.meeting-card').hover()
+  await button(page, 'удалить запись').click()
+  await page.setViewportSize({ width: 620, height: 560 })
+  await page.getByRole('dialog').getByRole('button', { name: 'Отмена' }).click()
+  await agentPanel(page).button('Скрыть агента').click()
+
   await openAgent()
   fs.writeFileSync(kelo.scratch('Повестка.md'), 'Текст')
   await importFile(page, app, kelo.scratch('Повестка.md'))
@@ -173,6 +183,32 @@ test('in a narrow window nothing covers what the user opens', async ({ kelo, pag
   await recordFromTray(app)
   await expect(recordingScreen(page)).toBeVisible()
   await expect(settings.dialog).toBeHidden()
+})
+
+test('the questions before an import wait while the user looks at what else they opened', async ({
+  kelo,
+  page,
+}) => {
+  const app = await kelo.launch()
+  const meeting = await seedMeeting(kelo, app, { upTo: 'audio' })
+  await page.reload()
+  const title = importDialog(page).getByRole('textbox', { name: /^название/ })
+  for (const name of ['Повестка', 'Итоги']) {
+    fs.writeFileSync(kelo.scratch(`${name}.md`), 'Текст')
+    await app.host.openFile(kelo.scratch(`${name}.md`))
+  }
+
+  await title.fill('Планы')
+  await app.host.push('kelo:openMeeting', meeting.id)
+  await expect(importDialog(page)).toBeHidden()
+  await page.getByRole('tab', { name: 'Аудио' }).click()
+  await expect(floatingCard(page)).toHaveText('Импорт ждёт: Повестка.md')
+  await button(page, 'Продолжить импорт').click()
+  await expect(title).toBeFocused()
+  await expect(title).toHaveValue('Планы')
+  await confirmImport(page)
+  await expect(page.getByRole('heading', { level: 1, name: 'Планы' })).toBeAttached()
+  await expect(importDialog(page)).toContainText('Итоги.md')
 })
 
 test('a menu stays open while the agent answers, and closes once its own button scrolls away', async ({

@@ -39,12 +39,7 @@ export function MainLayout() {
 
   return (
     <div
-      className={classNames(
-        'app',
-        withRail && 'rail-open',
-        compactAgent && 'compact-agent-open',
-        resizing && 'resizing',
-      )}
+      className={classNames('app', withRail && 'rail-open', resizing && 'resizing')}
       style={columns}
       {...dropHandlers}
     >

@@ -1,5 +1,6 @@
 import { classNames } from '@kelo/ui'
-import { memo, type ReactNode } from 'react'
+import { memo, type ReactNode, useSyncExternalStore } from 'react'
+import { openModals, subscribeModals } from '../components/overlay/modalStack.ts'
 import { Calendar } from '../screens/calendar/Calendar.tsx'
 import { Library } from '../screens/library/Library.tsx'
 import { MeetingDetail } from '../screens/meeting/MeetingDetail.tsx'
@@ -21,8 +22,10 @@ function showsNotes({ route, meetingTab }: State): boolean {
   return route === 'recording' || (route === 'meeting' && meetingTab === 'notes')
 }
 
+const hasDialog = () => openModals().some((dialog) => dialog.closest('.main-viewport'))
+
 interface MainViewProps {
-  /** The compact agent lies over it. */
+  /** The compact agent lies over it, but not over its dialogs. */
   covered: boolean
   onAddCalendar: () => void
 }
@@ -30,12 +33,13 @@ interface MainViewProps {
 export const MainView = memo(function MainView({ covered, onAddCalendar }: MainViewProps) {
   const screen = useAppState(screenOf)
   const compactNotes = useAppState(showsNotes)
+  const hidden = !useSyncExternalStore(subscribeModals, hasDialog) && covered
 
   return (
     <div
       className={classNames('main-viewport', compactNotes && 'notes-viewport')}
-      aria-hidden={covered}
-      inert={covered}
+      aria-hidden={hidden}
+      inert={hidden}
     >
       <main key={screen} className="main" data-screen={screen}>
         {screen === 'calendar' ? <Calendar onAddCalendar={onAddCalendar} /> : SCREENS[screen]}

@@ -87,6 +87,8 @@ export interface AppState extends JobSlots {
 
   importDialog: MediaPreflight | null
   noteImportDialog: NotePreflight | null
+  /** Both dialogs are put away, with what was entered, since the user has opened a screen. */
+  importsAside: boolean
   importBusyAlert: boolean
   importExplainerOpen: boolean
 

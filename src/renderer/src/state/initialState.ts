@@ -48,6 +48,7 @@ export function initialState(): StoredState {
 
     importDialog: null,
     noteImportDialog: null,
+    importsAside: false,
     importJob: null,
     queuedRecordingJobs: [],
     importBusyAlert: false,

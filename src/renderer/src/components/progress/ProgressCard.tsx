@@ -5,7 +5,7 @@ import { tip, tipIfClipped, tipLabel } from '../tooltip/tip.ts'
 
 /** An icon without text, which would push a long label out of the card's one line. */
 export interface ProgressCardAction {
-  icon: 'x' | 'refresh'
+  icon: 'x' | 'refresh' | 'upload'
   label: string
   onClick: () => void
   /** The tooltip, when it should differ from the label. */

@@ -36,7 +36,7 @@ export function createImports(deps: ImportsDeps) {
   function routeImportFile(file: PickedFile, prefill?: ImportPrefill): void {
     const target = { ...file, ...(prefill && { prefill }) }
     if (isMdFile(file.name)) notes.showNoteDialog(target)
-    else if (models.requireModels()) store.set({ importDialog: target })
+    else if (models.requireModels()) store.set({ importDialog: target, importsAside: false })
   }
 
   function pickFile(prefill?: ImportPrefill): void {
@@ -78,6 +78,8 @@ export function createImports(deps: ImportsDeps) {
       store.set({ importExplainerOpen: false })
       pickFile()
     },
+
+    resumeImports: () => store.set({ importsAside: false }),
 
     dismissImportExplainer: () => store.set({ importExplainerOpen: false }),
   }

@@ -68,7 +68,7 @@ export function createMediaImport({ store, kelo, track, list, jobs }: MediaImpor
       jobs.replace(job, errorCard(job.title, i18n.t(`importAndModels:eventLink.${retryReason}`)))
     } else if (retryReason) {
       jobs.drop(job)
-      store.set({ importDialog: { ...file, retry: opts, retryReason } })
+      store.set({ importDialog: { ...file, retry: opts, retryReason }, importsAside: false })
     } else if (messageOf(error).includes(WORKER_CANCELLED_MSG)) {
       jobs.drop(job)
     } else {

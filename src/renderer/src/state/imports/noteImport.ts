@@ -34,8 +34,9 @@ export function createNoteImport({ store, kelo, track, list, jobs }: NoteImportD
   let noteDialogQueue: NotePreflight[] = []
 
   function showNoteDialog(file: NotePreflight): void {
-    if (store.get().noteImportDialog) noteDialogQueue.push(file)
-    else store.set({ noteImportDialog: file })
+    const { noteImportDialog } = store.get()
+    if (noteImportDialog) noteDialogQueue.push(file)
+    store.set({ noteImportDialog: noteImportDialog ?? file, importsAside: false })
   }
 
   function nextNoteDialog(): void {
@@ -49,7 +50,9 @@ export function createNoteImport({ store, kelo, track, list, jobs }: NoteImportD
       if (!isSameAccount()) return
       track('meeting_imported', { kind: 'note' })
       list.prependMeeting(note)
-      store.set(inView(meetingScreen(note.id, 'transcript')))
+      // The question about the next document stays.
+      const { importsAside } = store.get()
+      store.set(inView({ ...meetingScreen(note.id, 'transcript'), importsAside }))
     } catch (error) {
       logFailure('addNote')(error)
       if (!isSameAccount()) return

@@ -39,6 +39,7 @@ export const NOTHING_OVER = {
 export const inView =
   (change: Partial<StoredState>) =>
   (state: State): Partial<StoredState> => ({
+    importsAside: true,
     ...change,
     visits: state.visits + 1,
     ...uncovered(state),
