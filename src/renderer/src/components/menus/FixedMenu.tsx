@@ -1,6 +1,12 @@
 import { type ReactNode, useEffect, useRef } from 'react'
 import { createPortal } from 'react-dom'
-import { useAnchorScroll, useDialogOver, useEscape, useOutsidePress } from '../overlay/dismissal.ts'
+import {
+  useAnchorScroll,
+  useDialogOver,
+  useEscape,
+  useOutsidePress,
+  useResize,
+} from '../overlay/dismissal.ts'
 import type { Box } from '../overlay/placement.ts'
 import { focusMenu, moveMenuFocus } from './menuFocus.ts'
 import { useViewportFit } from './useViewportFit.ts'
@@ -32,7 +38,9 @@ export function FixedMenu({ anchor, label, onClose, ignore, focusKey, children }
   }, [focusKey])
 
   const dismiss = () => onClose({ restoreFocus: false })
-  useEscape(() => onClose({ restoreFocus: true }))
+  const leave = () => onClose({ restoreFocus: true })
+  useEscape(leave)
+  useResize(leave)
   useAnchorScroll(() => ignore, dismiss)
   useDialogOver(dismiss)
   useOutsidePress(() => [menu.current, ignore], dismiss)

@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react'
+import { onWindow } from '../../lib/teardown.ts'
 import { useAppState } from '../../state/useApp.ts'
 import { openModals, subscribeModals } from './modalStack.ts'
 
@@ -54,6 +55,12 @@ export function useAnchorScroll(
     lastPlace.current = place()
     onScroll()
   })
+}
+
+/** A pop-up's owner may be drawn anew by the very resize that it has to act on. */
+export function useResize(onResize: () => void): void {
+  const resized = useEffectEvent(onResize)
+  useEffect(() => onWindow('resize', () => resized()), [])
 }
 
 /** A list or menu lies above every dialog, so its owner has to act when one opens after it. */

@@ -1,14 +1,7 @@
 import { classNames, Icon } from '@kelo/ui'
-import {
-  type RefObject,
-  type SyntheticEvent,
-  useEffect,
-  useLayoutEffect,
-  useRef,
-  useState,
-} from 'react'
+import { type RefObject, type SyntheticEvent, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
-import { useAnchorScroll, useDialogOver, useEscape } from '../overlay/dismissal.ts'
+import { useAnchorScroll, useDialogOver, useEscape, useResize } from '../overlay/dismissal.ts'
 import { windowSize } from '../overlay/placement.ts'
 import { type ListPlacement, placeList } from './placeList.ts'
 
@@ -62,10 +55,7 @@ export function SelectList(props: SelectListProps) {
   useEscape(onClose)
   useDialogOver(onClose)
   useAnchorScroll(() => triggerRef.current, onClose)
-  useEffect(() => {
-    window.addEventListener('resize', onClose)
-    return () => window.removeEventListener('resize', onClose)
-  }, [onClose])
+  useResize(onClose)
 
   return createPortal(
     <div {...contained}>
