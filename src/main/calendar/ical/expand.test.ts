@@ -180,6 +180,16 @@ describe('fields', () => {
     expect(answers).toEqual(['accepted', 'declined'])
   })
 
+  test('counts the user in who invites others to their own event', async () => {
+    const lines = ['ORGANIZER:MAILTO:Me@example.com']
+    const event = anEvent({ start, attendees: [{ email: 'anna@example.com' }], lines })
+    const attendeesFor = async (selfEmail?: string) =>
+      (await expand([event], { selfEmail })).occurrences[0]?.attendees.map(({ email }) => email)
+    expect(await attendeesFor('me@example.com')).toEqual(['anna@example.com', 'Me@example.com'])
+    expect(await attendeesFor('anna@example.com')).toEqual(['anna@example.com'])
+    expect(await attendeesFor()).toEqual(['anna@example.com'])
+  })
+
   test.each([
     ['<https://US02.zoom.us/j/1?pwd=x>', 'https://US02.zoom.us/j/1?pwd=x'],
     ['https://[ https://example.com http://jitsi.example.org/a', 'http://jitsi.example.org/a'],

@@ -52,10 +52,14 @@ export function toOccurrences(
 }
 
 function baseOccurrenceFields(event: RawVEvent, selfEmail?: string): Fields {
-  const { location, description } = event
-  const attendees = event.attendees.map((attendee) => toAttendee(attendee, event.organizer))
+  const { location, description, organizer } = event
+  const attendees = event.attendees.map((attendee) => toAttendee(attendee, organizer))
   const ownAddress = selfEmail?.toLowerCase()
   const self = attendees.find(({ email }) => email.toLowerCase() === ownAddress)
+  // Some servers list only those who were invited.
+  if (organizer && organizer.toLowerCase() === ownAddress && !self && attendees.length > 0) {
+    attendees.push({ email: organizer, responseStatus: 'accepted' })
+  }
   const eventStatus = event.status === 'TENTATIVE' ? 'tentative' : 'confirmed'
 
   return {
