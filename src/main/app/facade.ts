@@ -47,7 +47,9 @@ export function createFacade(context: AppContext): KeloMain {
     config: facadeConfig(context),
     unsavedRecordings: context.unsavedRecordings,
     openEventCache: (db, accountEmail) =>
-      createEventCache(db, () => ownAddresses(context.connectionStore.list(), accountEmail())),
+      createEventCache(db, (id) =>
+        ownAddresses(context.connectionStore.list(), accountEmail(), id),
+      ),
     createAnnouncementBridge: (db, backend) =>
       createAnnouncementBridge({
         db,

@@ -5,7 +5,7 @@ import { isExpected, validAttendees } from './attendees.ts'
 import type { Span } from './ical/eventTimes.ts'
 import type { TimeWindow } from './ical/expand.ts'
 import type { Occurrence } from './ical/occurrence.ts'
-import { findOverlap, PREFILL_LEAD_MS } from './matching.ts'
+import { findOverlap, type OwnAddresses, PREFILL_LEAD_MS } from './matching.ts'
 
 type Nullable = 'conferenceUrl' | 'location' | 'description'
 type EventRow = Omit<CalendarOccurrence, Nullable | 'isAllDay' | 'attendees' | 'attendeeCount'> &
@@ -46,7 +46,7 @@ export type EventCache = ReturnType<typeof createEventCache>
  * The cached events of the connected calendars. Nothing here waits for a server. `own` gives the
  * user's addresses, without which no event counts as one that the user has not answered.
  */
-export function createEventCache(db: Connection, own: () => ReadonlySet<string> = () => new Set()) {
+export function createEventCache(db: Connection, own?: OwnAddresses) {
   const selectInWindow = db.prepare<[TimeWindow], EventRow>(
     `${CONNECTED_EVENTS} AND ${IN_WINDOW} ORDER BY start_utc`,
   )
@@ -109,12 +109,12 @@ export function createEventCache(db: Connection, own: () => ReadonlySet<string> 
     findOverlapAtInstant(instantUtc: string): CalendarOccurrence | null {
       const start = Date.parse(instantUtc)
       const near = readEventsInWindow({ start, end: start + 2 * PREFILL_LEAD_MS })
-      return findOverlap({ start, end: start }, near, own())
+      return findOverlap({ start, end: start }, near, own)
     },
 
     findOverlapInInterval(startUtc: string, endUtc: string): CalendarOccurrence | null {
       const span = { start: Date.parse(startUtc), end: Date.parse(endUtc) }
-      return findOverlap(span, readEventsInWindow(span), own())
+      return findOverlap(span, readEventsInWindow(span), own)
     },
 
     /** The events of meetings whose calendar is gone, in the calendars that there are. */

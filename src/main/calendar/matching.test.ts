@@ -61,7 +61,7 @@ test("passes over events that do not take the user's time, and settles a tie by 
 })
 
 test('an invitation without an answer gives way to whatever the user has agreed to', () => {
-  const own = new Set(['me@example.com'])
+  const own = () => new Set(['me@example.com'])
   const invitation = (id: string, times: string, responseStatus: 'accepted' | 'needsAction') =>
     event(times, { eventId: id, attendees: [{ email: 'Me@example.com', responseStatus }] })
   const accepted = invitation('z', '10:00-10:40', 'accepted')
@@ -76,6 +76,16 @@ test('an invitation without an answer gives way to whatever the user has agreed 
   expect(findOverlap(span, [strange, event('10:00-10:40')], own)?.eventId).toBe('10:00-10:40')
   expect(findOverlap(span, [strange, toTeam, accepted], own)?.eventId).toBe('z')
   expect(findOverlap(span, [strange, toTeam], own)?.eventId).toBe('b')
-  expect(findOverlap(span, [strange, toTeam], new Set(['']))?.eventId).toBe('b')
+  expect(findOverlap(span, [strange, toTeam], () => new Set(['']))?.eventId).toBe('b')
   expect(findOverlap(span, [strange], own)?.eventId).toBe('a')
+
+  const claiming = event('10:00-11:00', {
+    eventId: 'claiming',
+    attendees: [
+      { email: 'me@home', responseStatus: 'accepted' },
+      { email: 'me@c', responseStatus: 'needsAction' },
+    ],
+  })
+  const ownIn = (connectionId: string) => new Set([`me@${connectionId}`, 'me@home'])
+  expect(findOverlap(span, [claiming, event('10:00-10:40')], ownIn)?.eventId).toBe('10:00-10:40')
 })

@@ -9,6 +9,9 @@ export const PREFILL_LEAD_MS = 5 * MINUTE_MS
 /** How much of the shorter of the two must be shared. No link is better than a wrong one. */
 const MIN_OVERLAP_SHARE = 0.5
 
+/** By which the events of a connection know the user. */
+export type OwnAddresses = (connectionId: string) => ReadonlySet<string>
+
 /**
  * The event that a span of time belongs to. A span without length asks which event is on at its
  * start, or about to begin. What the user is known to have agreed to comes before all else.
@@ -16,7 +19,7 @@ const MIN_OVERLAP_SHARE = 0.5
 export function findOverlap(
   span: Span,
   events: CalendarOccurrence[],
-  own: ReadonlySet<string> = new Set(),
+  own: OwnAddresses = () => new Set(),
 ): CalendarOccurrence | null {
   const score = span.end > span.start ? scoreOverInterval : scoreAtInstant
   const candidates = events.filter(takesUserTime).flatMap((event) => {
@@ -24,7 +27,7 @@ export function findOverlap(
     const points = score(span, times)
     if (points === undefined) return []
     const distance = Math.abs(times.start - span.start)
-    const consent = consentTo(event, own)
+    const consent = consentTo(event, own(event.connectionId))
     const key = `${event.connectionId}:${event.eventId}`
     return { event, consent, points, distance, key }
   })

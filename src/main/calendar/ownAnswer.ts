@@ -7,16 +7,22 @@ export const comparableAddress = (address: string) => address.trim().toLowerCase
 const mailboxOf = (address: string) => comparableAddress(address).replace(/\+.*(?=@)/, '')
 
 /**
- * By which invitations know the user: those of the account and of the calendars. An empty one stands
- * for the address of a calendar that does not tell it, and for them all while none can be read.
+ * By which invitations know the user: those of the calendars, the event's own first, and of the
+ * account. An empty one stands for the address of a calendar that does not tell it, and for them all
+ * while none can be read.
  */
 export function ownAddresses(
   connections: CalendarSecret[],
   accountEmail: string | null,
+  eventConnectionId?: string,
 ): ReadonlySet<string> {
-  const addresses = connections.map((connection) =>
-    addressIn(connection.transport === 'caldav' ? connection.username : connection.url),
-  )
+  const holdsEvent = ({ connectionId }: CalendarSecret) =>
+    Number(connectionId === eventConnectionId)
+  const addresses = connections
+    .toSorted((a, b) => holdsEvent(b) - holdsEvent(a))
+    .map((connection) =>
+      addressIn(connection.transport === 'caldav' ? connection.username : connection.url),
+    )
   if (addresses.length === 0) addresses.push('')
   return new Set([...addresses, ...(accountEmail ? [accountEmail] : [])].map(mailboxOf))
 }
@@ -37,7 +43,7 @@ export function ownAnswer(
   attendees: CalendarOccurrenceAttendee[],
   own: ReadonlySet<string>,
 ): CalendarOccurrenceAttendee['responseStatus'] | 'perhaps invited' | 'not invited' {
-  // The calendars' addresses come first: of any other, the sender can claim that it has accepted.
+  // Its calendar's address comes first: of any other, the sender can claim that it has accepted.
   for (const address of own) {
     const selves = attendees.filter(({ email }) => mailboxOf(email) === address)
     const answers = selves.map(({ responseStatus }) => responseStatus)

@@ -114,6 +114,30 @@ test('an unanswered invitation suggests nobody where the calendar does not tell 
   expect(await suggested('accepted', 'https://example.com/me%40work.example/a.ics')).toEqual([anna])
 })
 
+test("of the user's addresses, the event's own calendar knows the answer", async () => {
+  const connections = ['home', 'work'].map((id) => ({
+    ...LOGIN,
+    connectionId: id,
+    transport: 'caldav' as const,
+    username: `me@${id}.example`,
+  }))
+  async function suggested(calendarConnectionId: string) {
+    const deps = {
+      events: {
+        linkedEventAttendees: () => [
+          { email: 'me@home.example', responseStatus: 'accepted' as const },
+          { email: 'me@work.example', responseStatus: 'needsAction' as const },
+          { email: 'anna@lookalike.example', responseStatus: 'accepted' as const },
+        ],
+      },
+      connections: { list: () => connections },
+    }
+    const people = await setUp({ calendarConnectionId }, deps).share.attendees('m1')
+    return people.filter((person) => person.suggested).length
+  }
+  expect([await suggested('home'), await suggested('work')]).toEqual([1, 0])
+})
+
 test('a share is recorded, and its letter and file stay at hand', async () => {
   const { share, prepare, user, downloads, markShared, events } = setUp()
   const file = path.join(downloads, FILE_NAME)

@@ -30,7 +30,8 @@ export function createShareIpcDeps(deps: ShareDeps): ShareIpcDeps {
   let lastDraft: Letter | undefined
 
   function invitees(meetingId: string) {
-    const own = ownAddresses(connections.list(), deps.accountEmail())
+    const connectionId = meetings.get(meetingId)?.calendarConnectionId
+    const own = ownAddresses(connections.list(), deps.accountEmail(), connectionId)
     return shareAttendees(events.linkedEventAttendees(meetingId), own)
   }
 

@@ -8,6 +8,7 @@ import { attendeeNameSuggestions } from '../attendees.ts'
 import type { ConnectionStore } from '../connections/connectionStore.ts'
 import { createConnections } from '../connections/connections.ts'
 import { createEventCache } from '../eventCache.ts'
+import type { OwnAddresses } from '../matching.ts'
 import { createSync } from '../sync.ts'
 import { withTimeout } from '../timeBox.ts'
 import { createConnect, refusal } from './connect.ts'
@@ -22,8 +23,7 @@ interface CalendarDeps {
   connectionStore: ConnectionStore
   adapter: CalendarAdapter
   push: PushFn
-  /** The user's own addresses, in lower case. */
-  own?: () => ReadonlySet<string>
+  own?: OwnAddresses
   now?: () => number
 }
 
