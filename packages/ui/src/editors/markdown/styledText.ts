@@ -63,11 +63,18 @@ function byOpening(a: Range, b: Range): number {
   return a.from - b.from || b.to - a.to || styleIndex(a.mark) - styleIndex(b.mark)
 }
 
-/** The ranges in the order in which they open, cut so that each closes inside the one around it. */
+/**
+ * The ranges in the order in which they open, cut so that each closes inside the one around it, and
+ * after them the code, which goes innermost.
+ */
 export function nestRanges({ text, ranges }: StyledText): Range[] {
   const trimmed = (range: Range) => withoutEdgeSpaces(text, range)
+  const isOuter = (range: Range) => !isCode(range)
   // The next range to open is the last one.
-  const queue = ranges.map(trimmed).sort((a, b) => byOpening(b, a))
+  const queue = ranges
+    .filter(isOuter)
+    .map(trimmed)
+    .sort((a, b) => byOpening(b, a))
   const nested: Range[] = []
   let open: Range[] = []
 
@@ -84,7 +91,18 @@ export function nestRanges({ text, ranges }: StyledText): Range[] {
     nested.push(range)
     open.push(range)
   }
-  return nested
+  return [...nested, ...ranges.filter(isCode)]
+}
+
+/** Cuts code wherever another range begins or ends within it, since no marker counts inside code. */
+export function cutCode(ranges: Range[]): Range[] {
+  const edges = ranges.flatMap((range) => (isCode(range) ? [] : [range.from, range.to]))
+  return ranges.flatMap((range) => {
+    if (!isCode(range)) return range
+    const inside = edges.filter((at) => at > range.from && at < range.to)
+    const cuts = [...new Set([...inside, range.to])].sort((a, b) => a - b)
+    return cuts.map((to, index) => ({ ...range, from: cuts[index - 1] ?? range.from, to }))
+  })
 }
 
 /** For each visible character, the set of styles on it as bits. */

@@ -1,5 +1,6 @@
 import type { Fragment } from '@tiptap/pm/model'
 import {
+  cutCode,
   delimiters,
   isCode,
   looksTheSame,
@@ -24,7 +25,7 @@ function render(text: string, ranges: Range[], escapes: number[]): string {
   const inserted = new Map<number, string>()
   const inCode = new Uint8Array(text.length)
 
-  for (const range of ranges) {
+  for (const range of cutCode(ranges)) {
     const [open, close] = delimiters(text, range)
     inserted.set(range.from, (inserted.get(range.from) ?? '') + open)
     inserted.set(range.to, close + (inserted.get(range.to) ?? ''))

@@ -35,6 +35,7 @@ test.each([
   ['**a** __b__ *c* _d_ ~~e~~ `f*`', 'a b c d e f*'],
   ['**a *b* `c`** [`d` e](https://x.example/я "t")', 'a b c d e'],
   ['[a](https://x.example/a_(b)) [c](<d (e>)', 'a c'],
+  ['`a`**`b`** [`c`](d)`e`*`f` g*', 'ab cef g'],
   ['| a \\| b | 1\\. \\*c\\* C:\\dir', '| a | b | 1. *c* C:\\dir'],
 ])('reads the marks of %j and writes them in the same form', (text, visible) => {
   expect(shown(text)).toBe(visible)
