@@ -48,6 +48,7 @@ export function createMainWindow(deps: MainWindowDeps) {
   function onCloseRequested(event: Cancellable): void {
     if (closeAction(deps.isQuitting()) === 'destroy') return
     event.preventDefault()
+    push('kelo:leaving')
     window?.hide()
     maybeNotifyTrayHide(shell, settings, { title: displayName, body: t('trayHideNoticeBody') })
   }

@@ -88,7 +88,7 @@ export async function runWhenReady(context: AppContext): Promise<void> {
   watchForPageCrash(context)
   showMenu(context)
   // A log-off from Windows closes no window, so the page is told to save what is being typed.
-  shell.lifecycle.onSessionEnding(() => window.push('kelo:sessionEnding'))
+  shell.lifecycle.onSessionEnding(() => window.push('kelo:leaving'))
   window.open()
   showTray(context, kelo)
 }

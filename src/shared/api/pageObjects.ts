@@ -25,8 +25,11 @@ export interface PageObjects {
   }
   keloWindow: {
     setTitleBarTheme(request: SetTitleBarThemeRequest): Promise<void>
-    /** Kelo may be ended at any moment from now on, without an unload of the page. */
-    onSessionEnding: Subscribe
+    /**
+     * The user closes the window or logs off. Kelo may be ended at any moment from then on, without
+     * an unload of the page.
+     */
+    onLeaving: Subscribe
   }
   keloCapture: CaptureBridge
   keloAnnouncements: AnnouncementRendererBridge

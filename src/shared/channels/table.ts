@@ -60,7 +60,7 @@ export const CHANNEL_TABLE = {
   },
   keloWindow: {
     setTitleBarTheme: { request: 'kelo:setTitleBarTheme', pack: asIs },
-    onSessionEnding: { push: 'kelo:sessionEnding' },
+    onLeaving: { push: 'kelo:leaving' },
   },
   keloCapture: {
     persistTrackPart: { request: 'kelo:persistTrackPart', pack: asIs },

@@ -166,7 +166,7 @@ test('a failed save is shown, waits for the next visit and is sent again', async
   await expect(turns('Спикер 1').last()).toBeFocused()
 })
 
-test('a quit or a reload with the caret still in a text keeps what was typed', async ({
+test('a quit, a reload or a closed window with the caret still in a text keeps what was typed', async ({
   page,
   kelo,
 }) => {
@@ -174,7 +174,7 @@ test('a quit or a reload with the caret still in a text keeps what was typed', a
   const meeting = await seedMeeting(kelo, app)
   await app.bridge.kelo.saveSummary({ meetingId: meeting.id, summaryMd: 'Итоги' })
   await page.reload()
-  const { tab, editor, speakerNames, typeAfter } = meetingScreen(page)
+  const { button, tab, editor, menuItem, speakerNames, typeAfter } = meetingScreen(page)
 
   async function restart() {
     await app.quit()
@@ -197,6 +197,12 @@ test('a quit or a reload with the caret still in a text keeps what was typed', a
   await restart()
 
   await openMeeting(page, app, meeting)
+  await button('действия с записью').click()
+  await menuItem('Переименовать запись').click()
+  await page.keyboard.type('Бюджет')
+  await app.host.closeWindow()
+  await expect.poll(() => storedMeeting(app, meeting)).toMatchObject({ title: 'Бюджет' })
+
   await speakerNames.first().fill('Анна')
   await page.reload()
 

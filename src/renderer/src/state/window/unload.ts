@@ -7,6 +7,8 @@ function leaveField(): void {
   field.blur()
   // While another program has the focus, the browser reports no blur.
   if (!document.hasFocus()) field.dispatchEvent(new FocusEvent('focusout', { bubbles: true }))
+  // A closed window can be opened again.
+  field.focus({ preventScroll: true })
 }
 
 /**
@@ -14,8 +16,5 @@ function leaveField(): void {
  * This is the last moment at which the page can be sure that its requests are taken.
  */
 export function leaveFieldAtUnload(): Unsubscribe {
-  return teardownOf(
-    onWindow('beforeunload', leaveField),
-    window.keloWindow?.onSessionEnding(leaveField),
-  )
+  return teardownOf(onWindow('beforeunload', leaveField), window.keloWindow?.onLeaving(leaveField))
 }
