@@ -14,7 +14,6 @@ import {
   prepareCapture,
   pressRecord,
   recordingScreen,
-  startRecording,
   typeNotes,
 } from '../support/recording.ts'
 import { signIn } from '../support/signIn.ts'
@@ -285,7 +284,12 @@ test("a job's card covers neither the question nor the note that is being typed"
   await isFree(panel.field)
   await panel.button('Скрыть агента').click()
 
-  await startRecording(page)
+  // The recording puts this import's questions away, and a second card stands for them.
+  fs.writeFileSync(kelo.scratch('Повестка.md'), 'Текст')
+  await app.host.openFile(kelo.scratch('Повестка.md'))
+  await prepareCapture(page)
+  await recordFromTray(app)
+  await expect(floatingCard(page)).toHaveCount(2)
   await typeNotes(page, `${'заметка\n'.repeat(24)}последняя`)
   const notes = notesEditor(page).locator('.notes-block-text')
   await isFree(notes.last())
