@@ -20,7 +20,8 @@ export function ImportDialogHost() {
   const shown = !isCovered || file?.path === openPath ? file : null
   if (shown?.path !== openPath) setOpenPath(shown?.path)
 
-  return shown && <ImportDialog key={shown.path} file={shown} />
+  // The same file may be attached to an event while its first dialog is put away.
+  return shown && <ImportDialog key={JSON.stringify(shown)} file={shown} />
 }
 
 function ImportDialog({ file }: { file: MediaPreflight }) {

@@ -81,9 +81,11 @@ test('only a start that the user has set can link an import to an event', async 
 })
 
 test('a medium whose event is taken comes back as it was entered, and goes without the link', async () => {
-  const { attach, kelo, events } = await renderDialogs()
+  const { drop, attach, kelo, events } = await renderDialogs()
   kelo.importMedia.mockRejectedValueOnce(new Error('calendar_event_taken'))
+  drop('retro.mp4')
   await attach('retro.mp4', RETRO)
+  expect(title().value).toBe('Ретро')
   screen.getByText('Ретро · 20 сентября, 23:30-00:30')
   typeTitle(' Ретро (правка) ')
   await press('плюс')
@@ -97,7 +99,7 @@ test('a medium whose event is taken comes back as it was entered, and goes witho
   expect(linked).toMatchObject({ ...entered, linkEventRef: RETRO.linkEventRef })
   expect(unlinked).toMatchObject(entered)
   expect(unlinked).not.toHaveProperty('linkEventRef')
-  expect(events()).toEqual([['import_dialog_opened']])
+  expect(events()).toEqual([['import_dialog_opened'], ['import_dialog_opened']])
 })
 
 test('a document of a three-day event with a long title stays within what an import accepts', async () => {
