@@ -49,13 +49,19 @@ test('projects are created, renamed and deleted, and everything that names them 
   await expect(project('Old').getByRole('button', { name: 'Переименовать' })).toBeFocused()
   await expect(page.getByRole('heading', { level: 1 })).toHaveText('Old')
 
-  // The press that leaves a typed name still does what it says.
-  await settings.button('Новый проект').click()
-  await page.keyboard.type('Next')
-  await project('Client').getByRole('button', { name: 'Переименовать' }).click()
-  await expect(name).toHaveValue('Client')
-  await page.keyboard.press('Escape')
-  await expect(project('Next')).toBeVisible()
+  // The press that leaves a typed name still does what it says, also if it lasts until the new
+  // project has taken its place above.
+  for (const [typed, pressed, delay] of [
+    ['First', 'Old', 300],
+    ['Next', 'Client', 0],
+  ] as const) {
+    await settings.button('Новый проект').click()
+    await page.keyboard.type(typed)
+    await project(pressed).getByRole('button', { name: 'Переименовать' }).click({ delay })
+    await expect(name).toHaveValue(pressed)
+    await page.keyboard.press('Escape')
+    await expect(project(typed)).toBeVisible()
+  }
 
   await settings.choose('Проект по умолчанию', 'Client')
   await project('Client').getByRole('button', { name: 'Переименовать' }).click()

@@ -1,6 +1,7 @@
 import { kelo } from '../kelo.ts'
 import { dropStrayClicks } from '../lib/browser/doubleClick.ts'
 import { keepFocus } from '../lib/browser/focusKeeper.ts'
+import { watchPresses } from '../lib/browser/presses.ts'
 import { teardownOf } from '../lib/teardown.ts'
 import { playback } from '../playback/playback.ts'
 import { createAccount } from './account/account.ts'
@@ -107,6 +108,7 @@ export function createApp() {
       theme.start(),
       leaveFieldAtUnload(),
       keepFocus(),
+      watchPresses(),
       dropStrayClicks(),
       firstSteps.start(),
     )

@@ -1,7 +1,8 @@
 import { classNames } from '@kelo/ui'
 import { type KeyboardEvent, useEffect, useRef } from 'react'
+import { afterPress } from '../../lib/browser/presses.ts'
 import { useEscape } from '../overlay/dismissal.ts'
-import { isLeft, usePresses, useRemoval } from './leaving.ts'
+import { isLeft, useRemoval } from './leaving.ts'
 
 interface InlineFieldProps {
   label: string
@@ -23,7 +24,6 @@ export function InlineField(props: InlineFieldProps) {
   const field = useRef<HTMLInputElement>(null)
   // The field loses the focus as it closes, and that must not end the edit a second time.
   const ended = useRef(false)
-  const afterPress = usePresses()
 
   useEffect(() => {
     field.current?.focus()

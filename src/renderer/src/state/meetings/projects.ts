@@ -1,5 +1,6 @@
 import type { Meeting } from '@kelo/shared-types'
 import { DEFAULT_PROJECT_NAME, projectOf } from '../../../../shared/meetings/projects.ts'
+import { afterPress } from '../../lib/browser/presses.ts'
 import { clampParticipants } from '../../lib/clamp.ts'
 import { messageOf } from '../../lib/errors/ipcError.ts'
 import { logFailure } from '../../lib/errors/logFailure.ts'
@@ -13,6 +14,9 @@ export type ProjectRefusal = 'exists' | 'failed'
 
 export const projectRefusal = (error: unknown): ProjectRefusal =>
   messageOf(error).includes('PROJECT_EXISTS') ? 'exists' : 'failed'
+
+/** A project takes another place in the lists with its name, while the press that left it goes on. */
+const pressEnds = () => new Promise<void>(afterPress)
 
 /** The projects, and what a new recording starts with. */
 export function createProjects({ store, kelo }: Pick<ModuleDeps, 'store' | 'kelo'>) {
@@ -45,6 +49,7 @@ export function createProjects({ store, kelo }: Pick<ModuleDeps, 'store' | 'kelo
       if (hasMoved) moveRecording(project, name)
       throw error
     })
+    await pressEnds()
     const { defaultProject, projectFilter } = store.get()
     // One that was saved into the project meanwhile has stayed there.
     const meetings = store.get().meetings.flatMap((meeting) => {
@@ -70,6 +75,7 @@ export function createProjects({ store, kelo }: Pick<ModuleDeps, 'store' | 'kelo
         const name = typed.trim().normalize()
         try {
           const projectsExtra = name ? await kelo.createProject(name) : store.get().projectsExtra
+          await pressEnds()
           store.set((state) => ({
             // The settings, where projects are created too, stay open.
             ...uncovered(state),
