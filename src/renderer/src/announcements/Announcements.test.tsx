@@ -215,6 +215,15 @@ describe('the card', () => {
     expect(main.shown).not.toHaveBeenCalled()
   })
 
+  test('gives way when another meeting is opened from outside', async () => {
+    const main = scriptMain([CARD])
+    main.reserve.mockResolvedValueOnce(CARD)
+    await show({ route: 'meeting' })
+    expect(card()).not.toBeNull()
+    await happen(() => push('kelo:openMeeting', 'other'))
+    expect(card()).toBeNull()
+  })
+
   test.each([
     [undefined, ['Новинка', 'Заголовок', 'Текст']],
     [{ title: 'Title', body: 'Body' }, ['Title', 'Body']],

@@ -13,6 +13,8 @@ export interface Surroundings {
   /** The signed-in address. It is only ever compared. */
   account: string | null
   route: Route
+  /** Moves also when the user opens another meeting from one. */
+  visits: number
   /** Something else needs the user. */
   blocked: boolean
 }

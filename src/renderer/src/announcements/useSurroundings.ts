@@ -14,8 +14,9 @@ function isBusy(state: State): boolean {
 export function useSurroundings(): Surroundings {
   const account = useAppState((state) => state.auth?.email ?? null)
   const route = useAppState((state) => state.route)
+  const visits = useAppState((state) => state.visits)
   const busy = useAppState(isBusy)
   const hasDialog = useSyncExternalStore(subscribeModals, () => userModalCount() > 0)
   const blocked = busy || hasDialog
-  return useMemo(() => ({ account, route, blocked }), [account, route, blocked])
+  return useMemo(() => ({ account, route, visits, blocked }), [account, route, visits, blocked])
 }
