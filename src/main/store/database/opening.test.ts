@@ -77,7 +77,7 @@ test.each([
     notes: [],
   })
   expect(rows(db, "SELECT * FROM search_fts('бюджет')")).toEqual([
-    ['m1', 'Архив', 'Докладчик', '00:00', TEXT, stemForIndex(TEXT)],
+    ['m1', null, 'Докладчик', '00:00', TEXT, stemForIndex(TEXT)],
   ])
   expect(
     rows(db, 'SELECT title_lc, name_lc, name_stem, tag_lc FROM meetings, speakers, meeting_tags'),

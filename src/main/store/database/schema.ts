@@ -1,7 +1,7 @@
 import { EMBEDDING_DIM } from '@kelo/shared-types'
 import { DEFAULT_PROJECT_NAME } from '../../../shared/meetings/projects.ts'
 
-/** `project` is the one in which a row was indexed. A search goes by the meeting's own. */
+/** Older versions filled `project`, where a renamed one's former name would stay readable. */
 export const SEARCH_FTS_DDL = `
   CREATE VIRTUAL TABLE IF NOT EXISTS search_fts USING fts5(
     meeting_id UNINDEXED,

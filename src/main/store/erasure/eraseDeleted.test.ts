@@ -1,7 +1,7 @@
 import fs from 'node:fs'
 import path from 'node:path'
 import { expect, test } from 'vitest'
-import { openTestDb } from '../../../../test/support/archive/testStores.ts'
+import { openTestDb, openTestStore } from '../../../../test/support/archive/testStores.ts'
 import { aMeeting, aSegment } from '../../../../test/support/builders.ts'
 import { eraseDeleted } from './eraseDeleted.ts'
 
@@ -59,6 +59,18 @@ test('an older library is cleaned while it is worked on, and keeps everything el
   await eraseDeleted(file)
   expect(deletedWords()).toEqual([])
   expect(store.dueErasure()).toBeUndefined()
+})
+
+test('no former name of a project is left, also where a meeting or a chat had it', async () => {
+  const store = openTestStore()
+  for (const [index, project] of ['Renamed', 'Deleted'].entries()) {
+    store.add(aMeeting({ id: `m${index}`, project }))
+    store.createAgentConversation({ firstQuestion: 'Когда?', projectId: project })
+  }
+  await store.renameProject('Renamed', 'Новый')
+  await store.deleteProject('Deleted')
+  await eraseDeleted(store.rawDb().name)
+  expect(fs.readFileSync(store.rawDb().name, 'latin1').match(/renamed|deleted/gi)).toBeNull()
 })
 
 test('a word that the full-text index has wrong holds up nothing', async () => {

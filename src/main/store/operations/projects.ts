@@ -24,6 +24,7 @@ export function projectOperations({ db, searchRows, folders }: Tables, now: () =
   )
   const moveMeetings = db.prepare('UPDATE meetings SET project = ? WHERE project = ?')
   const deleteMeetings = db.prepare('DELETE FROM meetings WHERE project = ?')
+  const moveChats = db.prepare('UPDATE agent_conversations SET project_id = ? WHERE project_id = ?')
 
   function changeProjects(write: () => unknown): string[] {
     transact(db, write)
@@ -47,6 +48,7 @@ export function projectOperations({ db, searchRows, folders }: Tables, now: () =
           folders.planMove(id, meetingRelFolder(newName, date, title, id))
         }
         moveMeetings.run(newName, oldName)
+        moveChats.run(newName, oldName)
         renamePartition.run(newName, oldName)
         deleteProjectRow.run(oldName)
         insertProject.run(newName, now())
@@ -58,6 +60,7 @@ export function projectOperations({ db, searchRows, folders }: Tables, now: () =
       return changeProjects(() => {
         for (const id of listMeetingIds.all(name)) searchRows.remove(id)
         deleteMeetings.run(name)
+        moveChats.run(null, name)
         deletePartition.run(name)
         deleteProjectRow.run(name)
       })

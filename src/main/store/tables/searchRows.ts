@@ -1,7 +1,7 @@
 import { type Connection, transact } from '../database/sqlite.ts'
 import { stemForIndex } from '../search/text/tokenize.ts'
 
-type IndexedSegment = [id: string, project: string, speakerName: string, tc: string, text: string]
+type IndexedSegment = [id: string, speakerName: string, tc: string, text: string]
 
 /** The key of a segment's row in `search_vec`. Segment ids alone repeat from meeting to meeting. */
 export function vectorKey(meetingId: string, segmentId: string): string {
@@ -20,16 +20,15 @@ export function segmentIdOfVectorKey(key: string, meetingId: string): string {
 export function createSearchRows(db: Connection, vecEnabled: boolean) {
   const segmentsToIndex = db
     .prepare<[string], IndexedSegment>(
-      `SELECT g.id, m.project, coalesce(s.name, g.speaker_id), g.tc, g.text
+      `SELECT g.id, coalesce(s.name, g.speaker_id), g.tc, g.text
        FROM segments g
-       JOIN meetings m ON m.id = g.meeting_id
        LEFT JOIN speakers s ON s.meeting_id = g.meeting_id AND s.id = g.speaker_id
        WHERE g.meeting_id = ? ORDER BY g.rowid`,
     )
     .raw()
   const insertFts = db.prepare(
-    `INSERT INTO search_fts (meeting_id, project, speaker_name, tc, text, text_stem)
-     VALUES (?, ?, ?, ?, ?, ?)`,
+    `INSERT INTO search_fts (meeting_id, speaker_name, tc, text, text_stem)
+     VALUES (?, ?, ?, ?, ?)`,
   )
   const insertRow = db.prepare(
     'INSERT INTO search_rows (fts_rowid, meeting_id, segment_id) VALUES (?, ?, ?)',
@@ -61,8 +60,8 @@ export function createSearchRows(db: Connection, vecEnabled: boolean) {
   }
 
   function insert(meetingId: string): void {
-    for (const [id, project, speakerName, tc, text] of segmentsToIndex.all(meetingId)) {
-      const row = insertFts.run(meetingId, project, speakerName, tc, text, stemForIndex(text))
+    for (const [id, speakerName, tc, text] of segmentsToIndex.all(meetingId)) {
+      const row = insertFts.run(meetingId, speakerName, tc, text, stemForIndex(text))
       insertRow.run(row.lastInsertRowid, meetingId, id)
     }
   }
