@@ -202,6 +202,16 @@ test.each([
   expect(read(`${folderIn('c')}/meeting.md`)).toContain('project: C')
 })
 
+test('the empty folder that a crash has left of a move goes at the next start', async () => {
+  const { dbDir, store, inBase } = await setUp()
+  await store.close()
+  fs.mkdirSync(inBase('a/2026-08'))
+  openTestDb({ dbDir }).dueWrites.addProject('A')
+
+  await openTestStore({ dbDir }).flush()
+  expect(fs.readdirSync(inBase('a'))).toEqual(['2026-09', 'index.md'])
+})
+
 test.each([
   ['a full disk', 'ENOSPC'],
   ['a player that has the recording open', 'EPERM'],

@@ -57,8 +57,13 @@ export function projectEdits(
     /** Finishes what earlier runs left undone. Call it once their moves and removals are queued. */
     settleInterruptedIndexWrites(): void {
       for (const { project, task } of db.dueWrites.projects()) {
-        if (task === 'write') void writes.enqueueIndexWrite(project)
-        else void vacateFolder(project, writes.meetingQueue.idle())
+        if (task === 'vacate') {
+          void vacateFolder(project, writes.meetingQueue.idle())
+          continue
+        }
+        // A move may have been cut off between its last two steps.
+        projectFolders.tidy(layout.projectDir(project))
+        void writes.enqueueIndexWrite(project)
       }
     },
 
