@@ -31,6 +31,8 @@ interface Publishers {
 interface Copy {
   publishers: Publishers
   root: string
+  /** Hashes also what an earlier run found sound. */
+  recheck: boolean
   onProgress(done: number, total: number): void
 }
 
@@ -38,13 +40,20 @@ interface Copy {
  * Fills `root` with the models, and its pins file with the revisions and digests seen. Gives the
  * reasons for which some could not be had; the others are in place all the same.
  */
-export async function copyModels({ publishers, root, onProgress }: Copy): Promise<unknown[]> {
+export async function copyModels({
+  publishers,
+  root,
+  recheck,
+  onProgress,
+}: Copy): Promise<unknown[]> {
   const pins = pinsInForce(root)
   const manifestOf = (model: ModelName) => buildManifests('', pins)[model]
   const repoOf = (model: ModelName) => `${publishers.owners[model]}/${MODEL_LAYOUT[model].repo}`
   const unfinished = MODEL_NAMES.filter(
     (model) =>
-      !manifestComplete(root, manifestOf(model)) || !digestsVerified(root, manifestOf(model)),
+      recheck ||
+      !manifestComplete(root, manifestOf(model)) ||
+      !digestsVerified(root, manifestOf(model)),
   )
   const missing = new Map<string, ModelFile>()
   for (const file of unfinished.flatMap((model) => manifestOf(model).files)) {

@@ -17,6 +17,7 @@ const PUBLISHERS = { asr: 'csukuangfj', diar: 'NealCaren', embedding: 'Xenova' }
 interface FetchOptions {
   from?: string
   into?: string
+  recheck?: boolean
 }
 
 /** Waits for another run that fills the folder: the two would write the same files. */
@@ -38,11 +39,12 @@ async function claimModels(folder: string): Promise<() => void> {
 export async function fetchModels({
   from = PUBLISHERS_BASE,
   into = MODELS_DIR,
+  recheck = false,
 }: FetchOptions = {}): Promise<boolean> {
   const release = await claimModels(into)
   const bar = startProgressBar('Kelo: fetching the models')
   const publishers = { base: from.replace(/\/+$/, ''), owners: PUBLISHERS }
-  const failures = await copyModels({ publishers, root: into, onProgress: bar.update })
+  const failures = await copyModels({ publishers, root: into, recheck, onProgress: bar.update })
     .catch((error) => [error])
     .finally(bar.stop)
     .finally(release)
@@ -56,9 +58,10 @@ if (import.meta.main) {
   const { values } = parseArgs({ options: { from: { type: 'string' }, into: { type: 'string' } } })
   const into = path.resolve(values.into || process.env.KELO_MODELS_DIR || MODELS_DIR)
   connectThroughProxy()
-  if (await fetchModels({ from: values.from, into })) {
+  if (await fetchModels({ from: values.from, into, recheck: true })) {
     console.log(`Kelo: the models are in ${into}`)
   } else {
+    console.warn('Kelo: what has been fetched stays; run the command again for the rest')
     process.exitCode = 1
   }
 }

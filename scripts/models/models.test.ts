@@ -39,7 +39,7 @@ function folderPinnedTo(pins: ModelPins): string {
   return folder
 }
 
-test('fills a folder that Kelo can use, pins what it saw, and then fetches nothing', async () => {
+test('fills a folder that Kelo can use, pins what it saw, and then fetches only what broke', async () => {
   const host = await trustedModelHost()
   host.setFault(ONNX_FILE, { kind: 'redirect', to: 'other-origin' }, 1)
   host.setFault('tokens.txt', { kind: 'cut' }, 1)
@@ -57,6 +57,13 @@ test('fills a folder that Kelo can use, pins what it saw, and then fetches nothi
   host.requests.length = 0
   expect(await fetchModels({ from: host.url, into: folder })).toBe(true)
   expect(host.requests).toEqual([])
+
+  forge(modelFile(folder, 'asr', 'tokens.txt'))
+  await run('fetch-models.ts', '--from', host.url, '--into', folder)
+  expect(host.requests.map(({ method, file }) => `${method} ${file}`)).toEqual([
+    'HEAD encoder.int8.onnx',
+    'GET tokens.txt',
+  ])
 })
 
 test.each([
