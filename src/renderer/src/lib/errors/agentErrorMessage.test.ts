@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
+import { i18n } from '../../i18n/i18n.ts'
 import { agentErrorMessage } from './agentErrorMessage.ts'
 
 const PREFIX = "Error invoking remote method 'kelo:generateSummary': Error: "
@@ -28,4 +29,13 @@ test.each([
     text: expect.stringMatching(text),
     quota: true,
   })
+})
+
+test('is in the language chosen since', async () => {
+  const failure = agentErrorMessage(new Error('CONSENT_REQUIRED'))
+  await i18n.changeLanguage('en')
+  onTestFinished(async () => {
+    await i18n.changeLanguage('ru')
+  })
+  expect(failure.text).toMatch(/^Sending data /)
 })

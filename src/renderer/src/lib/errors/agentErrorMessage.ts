@@ -35,7 +35,11 @@ function summaryPoolText(failure: unknown): string {
   })
 }
 
-function textOf(code: string, failure: unknown): string {
+function textOf(code: string | undefined, failure: unknown): string {
+  if (!code) {
+    const unreachable = NETWORK_FAILURE.test(errorMessage(failure))
+    return i18n.t(`agentPanel:errors.${unreachable ? 'network' : 'generic'}`)
+  }
   if (code === DEVICE_FREE_POOL_EXHAUSTED) return summaryPoolText(failure)
   if (code === DEVICE_FREE_AGENT_POOL_EXHAUSTED) {
     return i18n.t('agentPanel:errors.device_free_agent_pool_exhausted_unknown')
@@ -46,11 +50,11 @@ function textOf(code: string, failure: unknown): string {
 /** The text for a failed cloud request, chosen by its code. The raw message is never shown. */
 export function agentErrorMessage(failure: unknown): AgentErrorInfo {
   const code = extractErrorCode(failure)
-  if (!code) {
-    const unreachable = NETWORK_FAILURE.test(errorMessage(failure))
-    return { text: i18n.t(`agentPanel:errors.${unreachable ? 'network' : 'generic'}`) }
+  return {
+    get text() {
+      return textOf(code, failure)
+    },
+    ...(code === TRANSCRIPT_TOO_LONG && { tooLong: true }),
+    ...(isQuotaErrorCode(code) && { quota: true }),
   }
-  const text = textOf(code, failure)
-  if (code === TRANSCRIPT_TOO_LONG) return { text, tooLong: true }
-  return isQuotaErrorCode(code) ? { text, quota: true } : { text }
 }

@@ -28,7 +28,10 @@ export function fixedFailureText(message: string): string {
 /** Why a document could not be added. What is not meant for the user is in the log only. */
 export function addNoteFailureText(error: unknown): string {
   const reason = messageOf(error)
-  if (NOTE_REFUSALS.some((key) => i18n.t(`main:${key}`) === reason)) return reason
+  const refusal = NOTE_REFUSALS.find((key) =>
+    Object.values(catalogs).some(({ main }) => main[key] === reason),
+  )
+  if (refusal) return i18n.t(`main:${refusal}`)
   if (reason.startsWith('ENOENT')) return i18n.t('importAndModels:importProgressPill.fileMissing')
   return withMendableCause(i18n.t('importAndModels:failures.document'), error)
 }

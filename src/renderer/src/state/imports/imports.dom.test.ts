@@ -1,8 +1,9 @@
 import { WORKER_CANCELLED_MSG } from '@kelo/shared-types'
-import { describe, expect, test } from 'vitest'
+import { describe, expect, onTestFinished, test } from 'vitest'
 import { aMeeting } from '../../../../../test/support/builders.ts'
 import { lateAnswers } from '../../../../../test/support/page/lateAnswers.ts'
 import { settle, startApp } from '../../../../../test/support/page/startApp.tsx'
+import { i18n } from '../../i18n/i18n.ts'
 import { allJobs } from '../jobs/slots.ts'
 import type { ConfirmImportOpts } from './preflight.ts'
 
@@ -147,6 +148,17 @@ describe('a medium', () => {
     await media.refuse(0, failure)
     expect(cards()).toEqual(message ? ['A error'] : [])
     expect(state().importJob?.message).toBe(message)
+  })
+
+  test('that has failed says so in the language chosen since', async () => {
+    const { state, importMedium, media } = await startImports()
+    importMedium('A')
+    await media.refuse(0, 'Invalid data')
+    await i18n.changeLanguage('en')
+    onTestFinished(async () => {
+      await i18n.changeLanguage('ru')
+    })
+    expect(state().importJob?.message).toBe('Failed to import the file')
   })
 
   test('whose event is refused returns to its dialog, unless another is open', async () => {

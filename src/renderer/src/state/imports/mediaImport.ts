@@ -54,7 +54,7 @@ export function createMediaImport({ store, kelo, track, list, jobs }: MediaImpor
     if (loss) {
       const { title } = job
       jobs.add(
-        lostAudioCard(title, i18n.t(`importAndModels:importProgressPill.${loss}`, { title })),
+        lostAudioCard(title, () => i18n.t(`importAndModels:importProgressPill.${loss}`, { title })),
       )
     }
   }
@@ -65,14 +65,20 @@ export function createMediaImport({ store, kelo, track, list, jobs }: MediaImpor
     const retryReason = opts.linkEventRef && eventLinkFailure(error)
 
     if (retryReason && store.get().importDialog) {
-      jobs.replace(job, errorCard(job.title, i18n.t(`importAndModels:eventLink.${retryReason}`)))
+      jobs.replace(
+        job,
+        errorCard(job.title, () => i18n.t(`importAndModels:eventLink.${retryReason}`)),
+      )
     } else if (retryReason) {
       jobs.drop(job)
       store.set({ importDialog: { ...file, retry: opts, retryReason }, importsAside: false })
     } else if (messageOf(error).includes(WORKER_CANCELLED_MSG)) {
       jobs.drop(job)
     } else {
-      jobs.replace(job, errorCard(job.title, failureText(error)))
+      jobs.replace(
+        job,
+        errorCard(job.title, () => failureText(error)),
+      )
     }
   }
 

@@ -58,7 +58,7 @@ export function createNoteImport({ store, kelo, track, list, jobs }: NoteImportD
       if (!isSameAccount()) return
       const retryReason = opts.linkEventRef && eventLinkFailure(error)
       if (retryReason) showNoteDialog({ ...file, retry: opts, retryReason })
-      else jobs.add(errorCard(opts.title, addNoteFailureText(error)))
+      else jobs.add(errorCard(opts.title, () => addNoteFailureText(error)))
     }
   }
 

@@ -7,7 +7,7 @@ import { findMeeting, type MeetingList } from '../meetings/meetingList.ts'
 import type { Models } from '../models.ts'
 import type { ModuleDeps } from '../moduleDeps.ts'
 import type { Jobs } from './jobs.ts'
-import { findDeferredJob, type ImportJob } from './slots.ts'
+import { errorCard, findDeferredJob, type ImportJob } from './slots.ts'
 
 interface DeferredDeps extends Pick<ModuleDeps, 'store' | 'kelo'> {
   list: Pick<MeetingList, 'replaceMeeting' | 'patchMeeting'>
@@ -30,8 +30,8 @@ export function createDeferredTranscription({ store, kelo, list, jobs, models }:
     }
     logFailure('transcribeDeferred')(error)
     list.patchMeeting(meetingId, { transcriptStatus: 'error' })
-    const message = withMendableCause(i18n.t('meetingDetail:transcribeFailed'), error)
-    jobs.replace(job, { ...job, phase: 'error', message })
+    const text = () => withMendableCause(i18n.t('meetingDetail:transcribeFailed'), error)
+    jobs.replace(job, Object.assign(errorCard(job.title, text), { meetingId, source: job.source }))
   }
 
   function transcribeMeeting(meetingId: string): void {

@@ -38,12 +38,20 @@ function toSlots([importJob, ...queuedRecordingJobs]: ImportJob[]): JobSlots {
   return { importJob: importJob ?? null, queuedRecordingJobs }
 }
 
-export function errorCard(title: string, message: string): ImportJob {
-  return { title, phase: 'error', meetingId: null, message }
+/** The text is made anew whenever it is read, since the language can change while the card is up. */
+export function errorCard(title: string, text: () => string): ImportJob {
+  return {
+    title,
+    phase: 'error',
+    meetingId: null,
+    get message() {
+      return text()
+    },
+  }
 }
 
-export function lostAudioCard(title: string, message: string): ImportJob {
-  return { ...errorCard(title, message), mustBeSeen: true }
+export function lostAudioCard(title: string, text: () => string): ImportJob {
+  return Object.assign(errorCard(title, text), { mustBeSeen: true })
 }
 
 /** A new job takes the place of a visible error card, and otherwise waits, unless it must be seen. */

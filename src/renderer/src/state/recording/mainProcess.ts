@@ -21,13 +21,14 @@ const OUTCOME_TEXTS = {
 export function listenToMainProcess(store: AppStore, jobs: Pick<Jobs, 'add'>): Unsubscribe {
   return teardownOf(
     window.keloCapture?.onRecordingRescued(({ title = defaultTitle(), hasNotes, outcome }) => {
-      const text = outcome ? i18n.t(OUTCOME_TEXTS[outcome], { title }) : rescuedText(hasNotes)
+      const text = () =>
+        outcome ? i18n.t(OUTCOME_TEXTS[outcome], { title }) : rescuedText(hasNotes)
       jobs.add(lostAudioCard(title, text))
     }),
     onWindow(HOST_GONE_EVENT, () => {
       const { phase, title } = store.get().recording
       const text = isCapturing(phase) ? 'recording:hostGoneRecording' : 'recording:hostGone'
-      jobs.add(lostAudioCard(title, i18n.t(text)))
+      jobs.add(lostAudioCard(title, () => i18n.t(text)))
     }),
   )
 }

@@ -96,7 +96,7 @@ export function createRecordingStart(deps: StartDeps) {
    */
   function warnOfLostTrack(source: 'mic' | 'system'): void {
     const time = clockTime(new Date(latest?.startedAtMs ?? Date.now()))
-    const card = lostAudioCard(store.get().recording.title, i18n.t(`recording:${source}Lost`))
+    const card = lostAudioCard(store.get().recording.title, () => i18n.t(`recording:${source}Lost`))
     jobs.add(card)
 
     const stopWatching = store.watch(
@@ -106,7 +106,10 @@ export function createRecordingStart(deps: StartDeps) {
         stopWatching()
         if (phase === 'idle') return jobs.drop(card)
         const { title } = store.get().recording
-        jobs.replace(card, lostAudioCard(title, i18n.t(`recording:${source}LostIn`, { time })))
+        jobs.replace(
+          card,
+          lostAudioCard(title, () => i18n.t(`recording:${source}LostIn`, { time })),
+        )
       },
     )
   }
@@ -124,7 +127,7 @@ export function createRecordingStart(deps: StartDeps) {
     } catch (error) {
       if (access.explainRefusal(error)) return false
       logFailure('startCapture')(error)
-      failure = errorCard(i18n.t('recording:micAccess.title'), captureFailure(error))
+      failure = errorCard(i18n.t('recording:micAccess.title'), () => captureFailure(error))
       jobs.add(failure)
       return false
     }

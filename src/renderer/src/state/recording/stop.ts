@@ -72,7 +72,7 @@ export function createRecordingStop(deps: StopDeps & { live(): RecordingStart | 
     track('recording_completed', durationOf(stop))
     list.insertMeeting(meeting)
     if (meeting.hasAudio === false) {
-      jobs.add(lostAudioCard(stop.details.title, i18n.t('recording:savedWithoutAudio')))
+      jobs.add(lostAudioCard(stop.details.title, () => i18n.t('recording:savedWithoutAudio')))
     }
   }
 
@@ -81,7 +81,7 @@ export function createRecordingStop(deps: StopDeps & { live(): RecordingStart | 
   }
 
   /** The card goes if there is a meeting after all, as when it had to wait for room on the disk. */
-  function lossCard({ startedAtMs, details }: Stop, message: string): ImportJob {
+  function lossCard({ startedAtMs, details }: Stop, message: () => string): ImportJob {
     const card = lostAudioCard(details.title, message)
     const start = new Date(startedAtMs).toISOString()
     const stopWatching = store.watch(

@@ -14,7 +14,7 @@ import { messageOf } from '../../lib/errors/ipcError.ts'
 export interface StopFailure {
   /** Kept: as a meeting without a transcript. Rescued: as a file among the unsaved recordings. */
   recording: 'kept' | 'rescued' | 'lost'
-  message: string
+  message: () => string
 }
 
 const LOST_TEXTS = {
@@ -43,15 +43,18 @@ export function stopFailureOf(
 ): StopFailure {
   const text = messageOf(error)
   if (text.endsWith(RECORDING_RESCUED_MARK)) {
-    return { recording: 'rescued', message: rescuedText(notes.length > 0) }
+    return { recording: 'rescued', message: () => rescuedText(notes.length > 0) }
   }
   const [, safeText] = SAFE_TEXTS.find(([ending]) => text.endsWith(ending)) ?? []
-  if (safeText) return { recording: 'rescued', message: i18n.t(safeText) }
+  if (safeText) return { recording: 'rescued', message: () => i18n.t(safeText) }
   if (text.endsWith(RECORDING_KEPT_MARK)) {
     return {
       recording: 'kept',
-      message: withMendableCause(i18n.t('recording:stopFailedKept'), error),
+      message: () => withMendableCause(i18n.t('recording:stopFailedKept'), error),
     }
   }
-  return { recording: 'lost', message: withMendableCause(i18n.t(LOST_TEXTS[failedStep]), error) }
+  return {
+    recording: 'lost',
+    message: () => withMendableCause(i18n.t(LOST_TEXTS[failedStep]), error),
+  }
 }

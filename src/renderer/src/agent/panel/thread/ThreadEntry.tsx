@@ -3,6 +3,7 @@ import type { AgentBudgetNote } from '@kelo/validation'
 import { memo, useEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { TextKeyOf } from '../../../i18n/i18n.ts'
+import type { AgentErrorInfo } from '../../../lib/errors/agentErrorMessage.ts'
 import { say, useSaid } from '../../../lib/speech.ts'
 import type { ChatMessage } from '../../store/agentState.ts'
 import { MeetingChip } from '../MeetingChip.tsx'
@@ -83,7 +84,10 @@ function Answer({ entry, time }: EntryProps) {
   )
 }
 
-function Failure({ text }: { text: string }) {
+function Failure({ error }: { error: AgentErrorInfo }) {
+  // Has the text follow the language.
+  useTranslation()
+  const { text } = error
   useSaid(text)
   return (
     <p className="notice danger agent-error">
@@ -99,7 +103,7 @@ export const ThreadEntry = memo(function ThreadEntry(props: EntryProps) {
   return (
     <article>
       <Question {...props} />
-      {error ? <Failure text={error.text} /> : <Answer {...props} />}
+      {error ? <Failure error={error} /> : <Answer {...props} />}
     </article>
   )
 })

@@ -35,7 +35,11 @@ const IDLE: GenerationPhase = { name: 'idle' }
 
 const genericFailure = (): GenerationPhase => ({
   name: 'failed',
-  error: { text: i18n.t('meetingDetail:genericGenerateError') },
+  error: {
+    get text() {
+      return i18n.t('meetingDetail:genericGenerateError')
+    },
+  },
 })
 
 /**
