@@ -1,6 +1,6 @@
-import { Editor, type Extensions } from '@tiptap/core'
+import { Editor, Extension, type Extensions } from '@tiptap/core'
 import type { ResolvedPos, Schema, Slice } from '@tiptap/pm/model'
-import { TextSelection } from '@tiptap/pm/state'
+import { AllSelection, TextSelection } from '@tiptap/pm/state'
 import type { EditorProps, EditorView } from '@tiptap/pm/view'
 import type { Autosave } from './autosave.ts'
 
@@ -32,11 +32,21 @@ function adoptCaret(view: EditorView): void {
   view.dispatch(tr.setSelection(TextSelection.between(doc.resolve(anchor), doc.resolve(head))))
 }
 
+/** The toolkit's own Enter does nothing while everything is selected. */
+const EnterReplacesAll = Extension.create({
+  name: 'enterReplacesAll',
+  priority: 1000,
+  addKeyboardShortcuts: () => ({
+    Enter: ({ editor }) =>
+      editor.state.selection instanceof AllSelection && editor.commands.deleteSelection(),
+  }),
+})
+
 /** What the transcript and the summary share: an empty editor whose links open nothing. */
 export function createRichEditor(options: RichEditorOptions): Editor {
   const editor = new Editor({
     element: options.host,
-    extensions: options.extensions,
+    extensions: [...options.extensions, EnterReplacesAll],
     editable: options.editable,
     injectCSS: false,
     // Pasted text is read as Markdown once; the toolkit's looser rules would eat "2 * 3 * 4".
