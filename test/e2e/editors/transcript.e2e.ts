@@ -177,6 +177,8 @@ test('turns that are moved keep their speakers and times, but come to another me
   await caretAfter(editor, 'Привет')
   await keys('Shift+ArrowDown', 'Shift+ArrowDown', 'ControlOrMeta+x', 'ControlOrMeta+v')
   await expect(editor).toContainText('Пока')
+  await keys('ControlOrMeta+Home', 'Shift+ArrowDown', 'ControlOrMeta+x', 'ControlOrMeta+v')
+  await expect(editor).toContainText('Привет')
   await editor.blur()
   expect(await saves()).toEqual([])
 

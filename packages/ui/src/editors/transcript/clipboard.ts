@@ -42,7 +42,12 @@ function pasteTurns(state: EditorState, slice: Slice): Transaction | null {
   if (isInside) tr.split($from.pos)
   const start = parentOffset > 0 ? $from.pos + 1 : $from.before()
   tr.replaceWith(start, parent.content.size > 0 ? start : $from.after(), slice.content)
-  return tr.setSelection(TextSelection.create(tr.doc, start + slice.content.size - 1))
+  const end = start + slice.content.size
+  // The turn that a cut had begun in the middle of is whole again.
+  const { lastChild } = slice.content
+  const wasCut = lastChild && turnOf(lastChild).segmentId === turnOf(parent).segmentId
+  if (wasCut && parentOffset === 0 && parent.content.size > 0) tr.join(end)
+  return tr.setSelection(TextSelection.create(tr.doc, end - 1))
 }
 
 export const turnClipboard = () =>
