@@ -51,7 +51,7 @@ test('whoever registers the address of a deleted account gets neither its chats 
   expect(await api.getSettings()).toMatchObject({ cloudConsentAt: expect.any(String) })
 })
 
-test.each(['here', 'on another device'])(
+test.each(['here', 'on another device', 'on another device, and shown late,'])(
   'an account that was deleted on another device and registered again %s has not agreed',
   async (where) => {
     const { api, anna, backend } = await cloudFacade()
@@ -62,8 +62,11 @@ test.each(['here', 'on another device'])(
     const headers = { authorization: `Bearer ${token}` }
     await fetch(`${backend.url}/auth/account`, { method: 'DELETE', headers })
 
+    const showAccount = where.includes('late') && backend.always('GET /me').answer(503)
     if (where === 'here') await api.register({ ...anna, tosConsent: true })
     else await api.login(backend.addAccount({ email: anna.email }))
+    if (showAccount) showAccount()
+    await api.getAuth()
     expect(await api.getSettings()).toMatchObject({ cloudConsentAt: null })
     if (where === 'here') expect(await api.listAgentConversations()).toEqual([])
   },

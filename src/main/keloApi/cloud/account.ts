@@ -72,7 +72,7 @@ export function accountMembers(deps: AccountDeps) {
     async login({ email, password }) {
       const me = await backend.login(email, password, deviceHash())
       // The service knows every consent of an account, so one on record here is an earlier account's.
-      if (me && !me.hasCloudConsent) dropConsent(me.email)
+      if (!me?.hasCloudConsent) dropConsent(me?.email ?? email)
       return acceptMe(me)
     },
     async register({ email, password, tosConsent }) {
