@@ -177,6 +177,17 @@ describe('at start', () => {
     expect(marked(modelsDir)).toEqual(['diar'])
   })
 
+  test('a model that was damaged after it was verified is offered again once a worker fails', async () => {
+    const { manager, modelsDir, pushes } = launchModels({
+      modelsDir: writeGeneratedModels(tempDir()),
+    })
+    await manager.startedUp
+    expect(marked(modelsDir)).toContain('asr')
+    forge(modelFile(modelsDir, 'asr', 'tokens.txt'))
+    manager.recheck()
+    await vi.waitFor(() => expect(pushes).toMatchObject([{ state: 'absent', lost: true }]))
+  })
+
   test('a model that goes later is missed by the next look, which tells the page', async () => {
     const { manager, modelsDir, pushes } = launchModels({
       modelsDir: writeGeneratedModels(tempDir()),

@@ -5,9 +5,10 @@ import type { ByteProgress } from './download/installFiles.ts'
 import type { DownloadSource } from './download/request.ts'
 import { type ModelPaths, modelPaths } from './layout.ts'
 import { downloadRequiredModels, modelsReady, type RequiredManifests } from './requiredModels.ts'
-import { manifestComplete, sweepOnce } from './verify.ts'
+import { manifestComplete, sweepOnce, verifyAndRepairRoot } from './verify.ts'
 
 type StatusSink = (status: ModelStatus) => void
+type Sweep = typeof sweepOnce
 
 export interface ModelManagerOpts {
   /** Where downloads land. */
@@ -60,10 +61,11 @@ export class ModelManager {
     this.opts = opts
     const root = this.resolveReadyRoot()
     this.required = root === undefined ? ABSENT : READY
-    this.startedUp = this.startUp(root).catch((error) =>
-      console.error('Kelo: background model download failed', error),
-    )
+    this.startedUp = this.checkInstall(root, sweepOnce)
   }
+
+  /** For a worker that could not use its model, which may have been damaged since it was verified. */
+  readonly recheck = () => void this.checkInstall(this.resolveReadyRoot(), verifyAndRepairRoot)
 
   getStatus(): ModelStatus {
     // The files may go while Kelo runs.
@@ -113,24 +115,26 @@ export class ModelManager {
     return this.getStatus()
   }
 
-  private async startUp(readyRoot: string | undefined): Promise<void> {
+  private async checkInstall(readyRoot: string | undefined, sweep: Sweep): Promise<void> {
     const { modelsDir, onBackgroundStatus } = this.opts
     await Promise.all([
-      readyRoot && this.sweepInstalledRoot(readyRoot),
+      readyRoot && this.sweepInstalledRoot(readyRoot, sweep),
       cleanupObsoleteFiles(modelsDir),
     ])
 
     // A fresh install downloads nothing until the user asks.
     const incomplete = this.required.state === 'absent' && this.asrReady()
     if (onBackgroundStatus && incomplete && !this.autoBlocked) {
-      await this.startDownload(onBackgroundStatus)
+      await this.startDownload(onBackgroundStatus).catch((error) =>
+        console.error('Kelo: background model download failed', error),
+      )
     }
   }
 
-  private async sweepInstalledRoot(root: string): Promise<void> {
+  private async sweepInstalledRoot(root: string, sweep: Sweep): Promise<void> {
     for (const manifest of [this.opts.manifests.asr, this.opts.manifests.diar]) {
       try {
-        const removed = await sweepOnce(root, manifest)
+        const removed = await sweep(root, manifest)
         if (removed.length === 0) continue
         console.error(
           `Kelo: model file(s) failed SHA-256 verification and were removed: ${removed.join(', ')}`,

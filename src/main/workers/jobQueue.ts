@@ -1,9 +1,16 @@
-import type { WorkerProcess } from '../shell/shell.ts'
+import type { WorkerProcess, Workers } from '../shell/shell.ts'
 import type { ErrorReply, ProgressReply } from './replies.ts'
 
 const IDLE_TEARDOWN_MS = 600_000
 
-interface JobQueueOptions {
+/** What a host of one kind of worker is made with, besides its models. */
+export interface WorkerHostDeps {
+  workers: Workers
+  /** The worker itself failed, and not one of its jobs. */
+  onWorkerFailed?: (() => void) | undefined
+}
+
+interface JobQueueOptions extends Pick<WorkerHostDeps, 'onWorkerFailed'> {
   startWorker: () => WorkerProcess
   /** The first message of every worker. */
   init: unknown
@@ -101,6 +108,7 @@ export class JobQueue<Message extends { jobId: string }, Result extends Reply> {
     worker.onExit(() => {
       if (this.#worker !== worker) return
       this.#worker = undefined
+      this.#options.onWorkerFailed?.()
       this.#failActive(new Error(this.#options.crashMessage))
     })
     worker.post(this.#options.init)
@@ -109,8 +117,10 @@ export class JobQueue<Message extends { jobId: string }, Result extends Reply> {
 
   #onReply(reply: Result | ProgressReply | ErrorReply): void {
     const job = this.#active
-    if (isError(reply) && reply.jobId === '') this.#failAll(new Error(reply.message))
-    else if (job?.message.jobId !== reply.jobId) return
+    if (isError(reply) && reply.jobId === '') {
+      this.#options.onWorkerFailed?.()
+      this.#failAll(new Error(reply.message))
+    } else if (job?.message.jobId !== reply.jobId) return
     else if (isProgress(reply)) job.onProgress?.(reply.progress)
     else this.#finish(job, reply)
   }

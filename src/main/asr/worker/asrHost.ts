@@ -1,7 +1,6 @@
 import { type Meeting, WORKER_CANCELLED_MSG } from '@kelo/shared-types'
-import type { Workers } from '../../shell/shell.ts'
 import { learnStems } from '../../store/search/text/tokenize.ts'
-import { JobQueue } from '../../workers/jobQueue.ts'
+import { JobQueue, type WorkerHostDeps } from '../../workers/jobQueue.ts'
 import type {
   DiarizationResult,
   DiarSegment,
@@ -35,7 +34,7 @@ export class AsrWorkerHost {
   readonly #correctionCsv: string
   #corrections: Corrections | undefined
 
-  constructor({ workers, asrDir, correctionCsv }: ModelPaths & { workers: Workers }) {
+  constructor({ workers, asrDir, correctionCsv, onWorkerFailed }: ModelPaths & WorkerHostDeps) {
     this.#correctionCsv = correctionCsv
     this.#jobs = new JobQueue({
       startWorker: () => workers.start('asrWorker'),
@@ -43,6 +42,7 @@ export class AsrWorkerHost {
       internalIdPrefix: 'internal-',
       cancelError: () => new WorkerCancelledError(),
       crashMessage: WORKER_STOPPED_MSG,
+      onWorkerFailed,
     })
   }
 

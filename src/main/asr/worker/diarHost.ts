@@ -1,6 +1,5 @@
 import { WORKER_CANCELLED_MSG } from '@kelo/shared-types'
-import type { Workers } from '../../shell/shell.ts'
-import { JobQueue } from '../../workers/jobQueue.ts'
+import { JobQueue, type WorkerHostDeps } from '../../workers/jobQueue.ts'
 import type { DiarModelPaths, DiarSegment } from '../records.ts'
 import type { DiarJob, DiarResult, DiarWorkerIn } from './protocol.ts'
 
@@ -17,13 +16,14 @@ export class DiarWorkerCancelledError extends Error {
 export class DiarWorkerHost {
   readonly #jobs: JobQueue<DiarJob, DiarResult>
 
-  constructor({ workers, diarDir, numThreads }: DiarModelPaths & { workers: Workers }) {
+  constructor({ workers, diarDir, numThreads, onWorkerFailed }: DiarModelPaths & WorkerHostDeps) {
     this.#jobs = new JobQueue({
       startWorker: () => workers.start('diarWorker'),
       init: { kind: 'init', diarDir, numThreads } satisfies DiarWorkerIn,
       internalIdPrefix: 'internal-diar-',
       cancelError: () => new DiarWorkerCancelledError(),
       crashMessage: 'Kelo: diarization worker exited unexpectedly',
+      onWorkerFailed,
     })
   }
 

@@ -21,12 +21,14 @@ function setUp() {
   const first = scriptedWorker()
   const second = scriptedWorker()
   const workers = { start: vi.fn().mockReturnValueOnce(first).mockReturnValueOnce(second) }
+  const onWorkerFailed = vi.fn()
   return {
     first,
     second,
     workers,
-    asr: new AsrWorkerHost({ workers, asrDir: 'asr', correctionCsv: 'terms.csv' }),
-    diar: new DiarWorkerHost({ workers, diarDir: 'diar' }),
+    onWorkerFailed,
+    asr: new AsrWorkerHost({ workers, asrDir: 'asr', correctionCsv: 'terms.csv', onWorkerFailed }),
+    diar: new DiarWorkerHost({ workers, diarDir: 'diar', onWorkerFailed }),
   }
 }
 
@@ -121,6 +123,29 @@ test('disposing cancels every job, starts nothing, and leaves the host usable', 
 
   void asr.transcribe('c.wav', {}, undefined, 'c')
   expect(second.jobIds).toEqual(['init', 'c'])
+})
+
+test('tells of a worker that could not load its model or died, not of a failed or cancelled job', async () => {
+  const { asr, first, second, onWorkerFailed } = setUp()
+  const failed = asr.transcribe('a.wav', {}, undefined, 'a')
+  first.reply({ kind: 'error', jobId: 'a', message: 'Not a WAV file' })
+  await expect(failed).rejects.toThrow('Not a WAV file')
+  const cancelled = asr.transcribe('b.wav', {}, undefined, 'b')
+  asr.cancelJobId('b')
+  await expect(cancelled).rejects.toBeInstanceOf(WorkerCancelledError)
+  first.exit(null)
+  expect(onWorkerFailed).not.toHaveBeenCalled()
+
+  const died = asr.transcribe('c.wav', {})
+  second.exit(255)
+  await expect(died).rejects.toThrow('stopped unexpectedly')
+  expect(onWorkerFailed).toHaveBeenCalledTimes(1)
+
+  const { diar, ...other } = setUp()
+  const unloaded = diar.diarize('a.wav')
+  other.first.reply({ kind: 'error', jobId: '', message: 'Load model failed' })
+  await expect(unloaded).rejects.toThrow('Load model failed')
+  expect(other.onWorkerFailed).toHaveBeenCalledTimes(1)
 })
 
 test('a worker that cannot be started fails the job and does not block the next', async () => {

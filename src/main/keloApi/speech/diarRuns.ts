@@ -37,7 +37,7 @@ const NO_RUN: StartedRun = {
 
 interface DiarRunDeps {
   workers: Workers
-  models: Pick<ModelManager, 'resolvePaths'>
+  models: Pick<ModelManager, 'resolvePaths' | 'recheck'>
 }
 
 export function createDiarRuns({ workers, models }: DiarRunDeps) {
@@ -50,7 +50,7 @@ export function createDiarRuns({ workers, models }: DiarRunDeps) {
   function getDiarHost(): DiarWorkerHost | undefined {
     const diarDir = models.resolvePaths()?.diarDir
     if (!diarDir) return undefined
-    host ??= new DiarWorkerHost({ workers, diarDir })
+    host ??= new DiarWorkerHost({ workers, diarDir, onWorkerFailed: models.recheck })
     return host
   }
 

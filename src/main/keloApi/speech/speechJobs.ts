@@ -7,7 +7,7 @@ import { createDiarRuns } from './diarRuns.ts'
 
 interface SpeechJobDeps {
   workers: Workers
-  models: Pick<ModelManager, 'resolvePaths'>
+  models: Pick<ModelManager, 'resolvePaths' | 'recheck'>
   correctionCsv: string
 }
 
@@ -45,7 +45,12 @@ export function createSpeechJobs({ workers, models, correctionCsv }: SpeechJobDe
     recognizer(): AsrWorkerHost {
       const asrDir = models.resolvePaths()?.asrDir
       if (!asrDir) throw new Error(MODELS_MISSING_MSG)
-      recognizer ??= new AsrWorkerHost({ workers, asrDir, correctionCsv })
+      recognizer ??= new AsrWorkerHost({
+        workers,
+        asrDir,
+        correctionCsv,
+        onWorkerFailed: models.recheck,
+      })
       return recognizer
     },
 
