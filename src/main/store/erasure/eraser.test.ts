@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { openTestDb } from '../../../../test/support/archive/testStores.ts'
-import { aMeeting } from '../../../../test/support/builders.ts'
+import { aMeeting, anOccurrence } from '../../../../test/support/builders.ts'
+import { createEventCache, toWindow } from '../../calendar/eventCache.ts'
 import { startEraser } from './eraser.ts'
 
 test('a deletion is erased at once, edits seldom if that takes long, and a failure is tried again, later each time', () => {
@@ -76,4 +77,19 @@ test('every replaced name is due to be erased', () => {
     change()
     expect(store.dueErasure(), String(change)).toBe('edit')
   }
+})
+
+test('an event is due to be erased once its calendar has dropped or changed it', () => {
+  const store = openTestDb()
+  const cache = createEventCache(store.rawDb())
+  const [start, end] = ['2026-03-02T10:00Z', '2026-03-02T11:00Z']
+  const window = toWindow({ start: Date.parse(start), end: Date.parse(end) })
+  const event = anOccurrence(start, end)
+  const attendees = [{ email: 'anna@example.com', responseStatus: 'accepted' as const }]
+  const due = [[event], [event], [{ ...event, attendees }], [event], []].map((events) => {
+    store.rawDb().exec('DELETE FROM due_erasures')
+    cache.replaceWindow('c', window, events)
+    return store.dueErasure()
+  })
+  expect(due).toEqual([undefined, undefined, 'edit', 'edit', 'edit'])
 })
