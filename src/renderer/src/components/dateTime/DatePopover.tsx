@@ -2,7 +2,7 @@ import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef } fr
 import { onWindow } from '../../lib/teardown.ts'
 import { useAnchorScroll, useEscape, useOutsidePress, usePageEvent } from '../overlay/dismissal.ts'
 import { trapTab } from '../overlay/focus.ts'
-import { registerModal } from '../overlay/modalStack.ts'
+import { isTopModal, registerModal } from '../overlay/modalStack.ts'
 import { keepInside, WINDOW_MARGIN, windowSize } from '../overlay/placement.ts'
 
 const GAP = 8
@@ -40,8 +40,9 @@ export function DatePopover({ label, triggerRef, onClose, children }: DatePopove
   useOutsidePress(() => [popover.current, triggerRef.current], onClose)
   // The dialog beneath is not the topmost one meanwhile, so its own hold on Tab is off.
   usePageEvent('keydown', (event) => {
+    if (event.key !== 'Tab' || !popover.current || !isTopModal(popover.current)) return
     const dialog = triggerRef.current?.closest<HTMLElement>('[aria-modal="true"]')
-    if (dialog && event.key === 'Tab') trapTab(event, dialog)
+    if (dialog) trapTab(event, dialog)
   })
 
   return (

@@ -1,4 +1,5 @@
 import { act, fireEvent, screen } from '@testing-library/react'
+import { userEvent } from '@testing-library/user-event'
 import { expect, test } from 'vitest'
 import { press } from '../../../../../test/support/page/controls.ts'
 import { renderWithApp, settle } from '../../../../../test/support/page/startApp.tsx'
@@ -137,8 +138,12 @@ test('files that arrive together take turns, and none inherits what was entered 
 test('a medium that replaces another under the dialog of a note leaves it the keyboard', async () => {
   const { drop } = await renderDialogs()
   drop('first.wav')
+  await press('выбрать дату и время')
   drop('plan.md')
-  expect(screen.getAllByRole('dialog')).toHaveLength(2)
+  expect(screen.getAllByRole('dialog')).toHaveLength(3)
+  await userEvent.tab()
+  expect(document.activeElement).not.toHaveProperty('value', 'plan')
+  await userEvent.tab({ shift: true })
 
   drop('second.wav')
   expect(document.activeElement).toHaveProperty('value', 'plan')
