@@ -1,7 +1,7 @@
 import type { Unsubscribe } from '../../../../shared/listeners.ts'
 
-// A drag ends without a release.
-const TYPES = ['mousedown', 'mouseup', 'dragend'] as const
+// A drag ends without a release, and so does a press that a menu of the system has taken over.
+const TYPES = ['mousedown', 'mouseup', 'dragend', 'contextmenu'] as const
 
 let isPressed = false
 const waiting: (() => void)[] = []
