@@ -56,4 +56,6 @@ test('in a narrow window the ring opens the card, also once a mark was put out o
   act(() => actions.hideCoach())
   fireEvent.click(ring)
   expect(screen.getByRole('region', { name: 'Первые шаги' })).not.toBeNull()
+  // By this a double click knows what its first click has opened.
+  expect(ring.ariaExpanded).toBe('true')
 })

@@ -45,6 +45,7 @@ function RailButton({ compact, children }: RailButtonProps) {
       <button
         type="button"
         className="list-row first-steps-rail"
+        aria-expanded={anchor !== null}
         {...tip(t('firstSteps.ringLabel', useProgress()), { side: 'right' })}
         onClick={open}
       >

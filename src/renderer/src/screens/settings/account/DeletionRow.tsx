@@ -31,7 +31,7 @@ export function DeletionRow() {
         type="button"
         className={classNames('btn sm', !asking && 'destructive')}
         disabled={busy}
-        onClick={() => setAsking(!asking)}
+        onClick={once(() => setAsking(!asking))}
       >
         {t(asking ? 'common:cancel' : 'account.delete.action')}
       </button>
