@@ -158,8 +158,11 @@ const ERASURE_SCHEMA = `
     ${dueErasure('deletion')}
   CREATE TRIGGER IF NOT EXISTS erase_text AFTER UPDATE OF title, tags, notes, summary_md ON meetings
     ${dueErasure('edit')}
-  CREATE TRIGGER IF NOT EXISTS erase_name AFTER UPDATE OF project, calendar_event_title ON meetings
-    ${dueErasure('edit')}
+  CREATE TRIGGER IF NOT EXISTS erase_name
+    AFTER UPDATE OF project, folder, calendar_event_title ON meetings ${dueErasure('edit')}
+  -- The folder of a former project may have to wait for its drive, and its name with it.
+  CREATE TRIGGER IF NOT EXISTS erase_former_project
+    AFTER DELETE ON due_projects WHEN OLD.task = 'vacate' ${dueErasure('edit')}
   CREATE TRIGGER IF NOT EXISTS erase_chat_title AFTER UPDATE OF title ON agent_conversations
     ${dueErasure('edit')}
   CREATE TRIGGER IF NOT EXISTS erase_calendar_name AFTER UPDATE OF name ON calendar_connections

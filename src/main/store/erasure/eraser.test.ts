@@ -67,9 +67,13 @@ test('every replaced name is due to be erased', () => {
   db.exec(`INSERT INTO calendar_connections
     (connection_id, transport, name, host, address_key, status, created_at)
     VALUES ('c', 'ics', 'Врач', '', '', '', '')`)
+  store.dueWrites.addProject('Старый', 'vacate')
+  const formerProject = store.dueWrites.projectEntry('Старый', 'vacate') ?? 0
   const changes = [
     () => store.updateAgentConversationTitle(chat.id, 'Чат'),
     () => store.renameProject('Старый', 'Новый'),
+    () => store.folders.storeFolder('m1', 'новый/2026-09/m1'),
+    () => store.dueWrites.strikeProject(formerProject),
     () => db.exec("UPDATE calendar_connections SET name = 'Личный'"),
   ]
   for (const change of changes) {
