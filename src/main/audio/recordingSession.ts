@@ -87,7 +87,7 @@ export class RecordingSession {
     const parts = SOURCES.flatMap((source) => buffers[source] ?? [])
     const trackBytes = parts.reduce((sum, { length }) => sum + length, 0)
     const record = { ...newStopRecord(details), trackBytes }
-    if (stopped.isDiscarded(record)) throw new Error(WORKER_CANCELLED_MSG)
+    if (stopped.arrivesDiscarded(record)) throw new Error(WORKER_CANCELLED_MSG)
 
     const wavPath = path.join(stopped.folder, `recording-${Date.now()}-${this.#sequence++}.wav`)
     // FFmpeg aborts on an empty track, which is what Windows delivers when nothing played.
@@ -107,7 +107,7 @@ export class RecordingSession {
     }
     const writeLater = () => {
       const retry = () => {
-        if (!stopped.isDiscarded(record)) write().then(() => onWrittenLate(wavPath), writeLater)
+        if (!stopped.isDiscarded(wavPath)) write().then(() => onWrittenLate(wavPath), writeLater)
       }
       setTimeout(retry, RETRY_MS).unref()
     }

@@ -53,7 +53,7 @@ export function createRescue({ stopped, unsavedRecordings }: RescueDeps) {
 
   /** Gives `cause` back, marked so that the page can tell the user where everything went. */
   return async (wavPath: string, record: StopRecord, audio: RescuedFile[], cause: unknown) => {
-    if (stopped.isDiscarded(record)) {
+    if (stopped.isDiscarded(wavPath)) {
       stopped.remove(wavPath)
       return new Error(WORKER_CANCELLED_MSG)
     }

@@ -46,8 +46,10 @@ export function createStoppedRecordings(folder: string) {
   const underWay = new Map<string, StopRecord>()
   /** Those for which this run could do nothing. */
   const left = new Set<string>()
-  const openedAtMs = Date.now()
-  let discardedAtMs = Number.NEGATIVE_INFINITY
+  /** Those whose loss the user has confirmed. */
+  const discarded = new Set<string>()
+  /** On the clock that nobody sets. */
+  let discardedAt = Number.NEGATIVE_INFINITY
 
   const fileOf = (stem: string, ending: string) => path.join(folder, stem + ending)
 
@@ -146,18 +148,21 @@ export function createStoppedRecordings(folder: string) {
 
     /** The user has confirmed the loss of all that has been recorded so far. */
     discardAll(): StopRecord[] {
-      discardedAtMs = Date.now()
-      const discarded = [...underWay.values()]
-      for (const stem of [...underWay.keys()]) release(stem)
-      return discarded
+      discardedAt = performance.now()
+      const records = [...underWay.values()]
+      for (const stem of [...underWay.keys()]) {
+        discarded.add(stem)
+        release(stem)
+      }
+      return records
     },
 
-    /**
-     * Its tracks may arrive, or its recognition end, only after the confirmation. Nobody was asked
-     * about what an earlier run has left.
-     */
-    isDiscarded: ({ startedAtMs, stopMs }: StopRecord) =>
-      stopMs >= openedAtMs && (startedAtMs ?? stopMs) <= discardedAtMs,
+    isDiscarded: (wavPath: string) => discarded.has(stemOf(wavPath)),
+
+    /** Whether it was being recorded at that confirmation, and its tracks arrive only now. */
+    arrivesDiscarded: ({ elapsedSec }: StopRecord) =>
+      // The page gives whole seconds.
+      performance.now() - (elapsedSec + 1) * 1000 <= discardedAt,
 
     /** Deletes all that nobody is owed. */
     purge(): void {

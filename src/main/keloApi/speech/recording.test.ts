@@ -15,7 +15,7 @@ import { SAMPLE_SCRIPT, speechWav } from '../../../../test/support/generatedMode
 import { opusTrack } from '../../../../test/support/media.ts'
 import { errorMessage } from '../../../shared/errors.ts'
 import { formatDate } from '../../../shared/meetings/meetingDate.ts'
-import { clockTime, HOUR_MS } from '../../../shared/time.ts'
+import { clockTime, HOUR_MS, MINUTE_MS } from '../../../shared/time.ts'
 import type { TrackBytes } from '../../audio/unsavedRecordings.ts'
 import { resolveRecordingStartMs } from './recordingStart.ts'
 
@@ -281,6 +281,22 @@ describe('a stop whose page never asks for its meeting', () => {
     kelo.stops.discardAll()
     await kelo.leftoversSettled
     expect(await api.listMeetings()).toMatchObject([stored])
+  })
+
+  test('is discarded with those of a confirmed quit alone, also when the date is set back', async () => {
+    const app = testFacade()
+    onTestFinished(() => void vi.restoreAllMocks())
+    const now = Date.now()
+    const date = vi.spyOn(Date, 'now').mockReturnValue(now - HOUR_MS)
+    const damaged = handOver(app, new Uint8Array(9)).catch(errorMessage)
+    app.kelo.stops.discardAll()
+    expect(await damaged).toBe(WORKER_CANCELLED_MSG)
+    expect([app.tempFiles(), app.unsavedFiles()]).toEqual([[], []])
+
+    // The quit came to nothing, and a minute later there is another recording.
+    date.mockReturnValue(now - 2 * HOUR_MS)
+    vi.spyOn(performance, 'now').mockReturnValue(performance.now() + MINUTE_MS)
+    await expect(handOver(app)).resolves.toBeDefined()
   })
 
   test.each([

@@ -96,7 +96,7 @@ export function createStops(deps: StopsDeps) {
 
   /** Throws if the user has confirmed the loss of this recording meanwhile. */
   function refuseDiscarded(stop: Stop): void {
-    if (!stopped.isDiscarded(stop)) return
+    if (!stopped.isDiscarded(stop.wavPath)) return
     stopped.remove(stop.wavPath)
     throw new Error(WORKER_CANCELLED_MSG)
   }
