@@ -43,7 +43,6 @@ async function openStream(
   epoch: Epoch,
 ): Promise<Response> {
   const headers = { accept: 'text/event-stream' }
-  // The refresh is not given the signal: stopping an answer must not cost the session its token.
   const response = await authorization.sendAuthorized(
     (token) => transport.send('POST', '/agent/stream', { body: request, headers, token, signal }),
     { epoch },

@@ -8,7 +8,7 @@ interface RenewalOptions extends RefreshOptions {
   silent?: boolean
 }
 
-type AuthedOptions = Partial<RenewalOptions> & { body?: unknown }
+type AuthedOptions = Partial<RenewalOptions> & { body?: unknown; signal?: AbortSignal | undefined }
 
 export interface Authorization {
   /** Sends with the access token; after a 401, refreshes it once and sends again. */

@@ -59,6 +59,36 @@ test.each<[string, (cloud: TestCloud) => unknown, RegExp]>([
   expect(cloud.onLoggedOut).not.toHaveBeenCalled()
 })
 
+test('gives up a refresh that gets no answer, and asks again the next time', async () => {
+  const { backend, client, anna } = await signedInCloud()
+  backend.expireAccessTokens()
+  const deadline = new AbortController()
+  vi.spyOn(AbortSignal, 'timeout').mockReturnValueOnce(deadline.signal)
+  backend.once('POST /auth/refresh').hang()
+  const request = client.getMe()
+  const refresh = await backend.waitForRequest('POST /auth/refresh')
+  deadline.abort(new Error('too late'))
+
+  await expect(request).rejects.toThrow('too late')
+  await refresh.closed
+  expect(await client.getMe()).toMatchObject({ email: anna.email })
+})
+
+test('a summary that is cancelled during a refresh does not cost the session its token', async () => {
+  const { backend, client, anna } = await signedInCloud()
+  backend.expireAccessTokens()
+  const held = backend.once('POST /auth/refresh').hold()
+  const cancel = new AbortController()
+  const request = { mode: 'summary', templateId: 't', transcript: 'x', requestId: 'r' } as const
+  const summary = client.agent({ ...request, transcriptionSeconds: 1 }, cancel.signal)
+  await held.arrived
+  cancel.abort()
+  held.release()
+
+  await expect(summary).rejects.toThrow('aborted')
+  expect(await client.getMe()).toMatchObject({ email: anna.email })
+})
+
 test('takes a second 401 for the answer, not for the end of the session', async () => {
   const { backend, client } = await signedInCloud()
   backend.always('GET /models').answer(401)

@@ -10,10 +10,14 @@ import { assertEpoch, type Epoch, type Session } from './session.ts'
 import type { LoadResult, TokenStore } from './tokenStore.ts'
 import { discard, type Transport } from './transport.ts'
 
+/**
+ * Long, since the service may have spent the token already, and the answer holds the next one. A
+ * connection that has died holds up all that waits for it.
+ */
+const REFRESH_TIMEOUT_MS = 30_000
+
 export interface RefreshOptions {
   epoch: Epoch
-  /** Cancels a refresh that this call starts, for everyone who has joined it. */
-  signal?: AbortSignal
   /** A refresh token that the caller has just read, which spares a second slow read. */
   preset?: { token: string; isLatest: IsCurrent }
 }
@@ -26,7 +30,8 @@ export interface RefreshDeps {
 
 /**
  * Renews the session's tokens. The service rotates the refresh token and answers a second use by
- * revoking the whole session, so all callers of one epoch share the one request.
+ * revoking the whole session, so all callers of one epoch share the one request, and none of them
+ * can cancel it.
  */
 export function createRefresh({ transport, session, tokenStore }: RefreshDeps) {
   let pendingRefresh: { epoch: Epoch; done: Promise<void> } | null = null
@@ -38,30 +43,31 @@ export function createRefresh({ transport, session, tokenStore }: RefreshDeps) {
     return stored
   }
 
-  async function present(refreshToken: string, signal?: AbortSignal): Promise<AuthTokens> {
+  async function present(refreshToken: string): Promise<AuthTokens> {
     const body = { refreshToken }
+    const signal = AbortSignal.timeout(REFRESH_TIMEOUT_MS)
     const response = await transport.rawFetch('POST', '/auth/refresh', { body, signal })
     if (response.ok) return parseTokens(response)
     discard(response)
     throw new TokenRefreshError(response.status)
   }
 
-  async function presentStored({ epoch, signal }: RefreshOptions): Promise<AuthTokens> {
+  async function presentStored({ epoch }: RefreshOptions): Promise<AuthTokens> {
     const stored = await load(epoch)
     if (stored.status === 'unavailable') throw new KeychainUnavailableError()
     if (stored.status === 'empty') throw new HttpError(401, 'no refresh token')
-    return present(stored.token, signal)
+    return present(stored.token)
   }
 
-  async function presentPreset(token: string, { epoch, signal }: RefreshOptions) {
+  async function presentPreset(token: string, { epoch }: RefreshOptions) {
     try {
-      return await present(token, signal)
+      return await present(token)
     } catch (error) {
       if (!(error instanceof HttpError)) throw error
       // The file may have been given a newer token since the caller read it.
       const stored = await load(epoch)
       if (stored.status !== 'ok' || stored.token === token) throw error
-      return present(stored.token, signal)
+      return present(stored.token)
     }
   }
 

@@ -103,27 +103,28 @@ describe('at its deadline', () => {
     expect(launch().hasSession()).toBe(true)
   })
 
-  test('cancels the refresh that it started', async () => {
+  test('leaves the refresh that it started, whose late answer holds the next token', async () => {
     const { backend, launch, anna } = await signedInCloud()
     const passDeadline = controlDeadline()
     const client = launch()
-    backend.once('POST /auth/refresh').hang()
+    const held = backend.once('POST /auth/refresh').hold()
     const restored = client.restore(8000)
-    const refresh = await backend.waitForRequest('POST /auth/refresh')
+    await held.arrived
     passDeadline()
 
     expect(await restored).toBe('timeout')
-    await refresh.closed
-    expect(await client.restore()).toMatchObject({ email: anna.email })
+    const again = client.restore()
+    held.release()
+    expect(await again).toMatchObject({ email: anna.email })
   })
 
   test('leaves a refresh that it only joined, which goes on', async () => {
     const { backend, launch } = await signedInCloud()
-    const passDeadline = controlDeadline()
     const client = launch()
     const held = backend.once('POST /auth/refresh').hold()
     const models = client.getModels()
     await held.arrived
+    const passDeadline = controlDeadline()
     const fetched = vi.spyOn(globalThis, 'fetch')
     const restored = client.restore(8000)
     await expect.poll(() => fetched).toHaveResolved()

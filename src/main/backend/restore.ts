@@ -40,7 +40,7 @@ export async function restoreSession(
     .catch(outcomeOfFailure)
   if (!signal) return outcome
 
-  // The signal reaches neither a refresh that this call only joined nor a read of the token file.
+  // The signal reaches neither a refresh nor a read of the token file.
   return Promise.race([outcome, once(signal, 'abort').then(() => 'timeout' as const)])
 }
 
