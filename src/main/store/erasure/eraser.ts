@@ -6,14 +6,16 @@ import { mergeBriefly } from './mergeFullText.ts'
 
 const CHECK_INTERVAL_MS = 3000
 const FIRST_RETRY_MS = 60_000
-/**
- * Each erasure reads the whole archive, which is too much for every pause in somebody's typing. So
- * edits wait for this many times as long as the last one took, up to ten minutes.
- */
-const EDITS_WAIT_FACTOR = 30
-const MAX_EDITS_WAIT_MS = 600_000
 /** The windows have closed by then, and a quit is not to be held up. */
 const QUIT_BUDGET_MS = 500
+
+/**
+ * Each erasure reads the whole archive, which is too much for every pause in somebody's typing. So
+ * edits wait for some seconds if the last one took one, and for ten minutes if it took eleven.
+ */
+function editsWaitAfter(erasureMs: number): number {
+  return Math.min(5 * (erasureMs / 1000) ** 2, 600) * 1000
+}
 
 interface EraserDeps {
   store: Pick<MeetingStoreDb, 'dueErasure' | 'rawDb'>
@@ -34,7 +36,7 @@ export function startEraser({ store, workers }: EraserDeps) {
   }
 
   function onEnded(code: number | null) {
-    editsWaitMs = Math.min((performance.now() - lastRun) * EDITS_WAIT_FACTOR, MAX_EDITS_WAIT_MS)
+    editsWaitMs = editsWaitAfter(performance.now() - lastRun)
     if (code === 0) {
       retryMs = FIRST_RETRY_MS
       return arm(CHECK_INTERVAL_MS)
