@@ -113,7 +113,7 @@ function writeBlock(block: Node): string {
       return '---'
     case 'blockquote':
       return writeMarkdown(block)
-        .replace(/^(?=.)/gm, '> ')
+        .replace(/(^|\n)(?=[^\n])/g, '$1> ')
         .replace(/\n(?=\n)/g, '\n>')
     case 'bulletList':
     case 'taskList':
