@@ -83,6 +83,7 @@ test('pastes keep every character, and a copied list reads like one elsewhere', 
   await text(' - 15%')
   await text(' 25.')
   await text('1. мая')
+  await text(' D:\\_x')
   await text(' > 5\n> 6')
   const code = ' x = 1'
   await paste(page, {
@@ -90,7 +91,7 @@ test('pastes keep every character, and a copied list reads like one elsewhere', 
     'text/html': `<div style="white-space: pre"><div>${code}</div></div>`,
     'vscode-editor-data': '{"mode":"python"}',
   })
-  await expect(editor).toContainText('Рост - 15% 25.1. мая > 5 > 6 x = 1')
+  await expect(editor).toContainText('Рост - 15% 25.1. мая D:\\_x > 5 > 6 x = 1')
   await caretAfter(editor, 'раз')
   await text('1. x\n2. y')
   await expect(editor).toContainText('y')
@@ -101,7 +102,7 @@ test('pastes keep every character, and a copied list reads like one elsewhere', 
   expect((await gallery.reported('save first')).at(-1)).toBe(
     [
       '## Итоги',
-      'Рост - 15% 25.1. мая > 5 > 6 x = 1',
+      'Рост - 15% 25.1. мая D:\\\\_x > 5 > 6 x = 1',
       '| a1. p 2. q | b |\n| --- | --- |\n| раз1. x 2. y | два |',
       '- один\n- два\n  1. три',
     ].join('\n\n'),

@@ -32,6 +32,13 @@ export function createParser(): MarkdownIt {
   return parser
 }
 
+/** Keeps the backslashes of a Windows path in pasted text, where Markdown drops that of "\_". */
+export function keepPaths(text: string): string {
+  // Code keeps them by itself.
+  if (/`|^(?: {4}|\t)/m.test(text)) return text
+  return text.replace(/(?:\b[a-z]:|(?<!\S)\\)\\(?!\\).*/gi, (path) => path.replaceAll('\\', '\\\\'))
+}
+
 function markOf(schema: Schema, token: Token): Mark {
   const emphasis = EMPHASIS_BY_TAG[token.tag]
   if (emphasis) return schema.mark(emphasis, { marker: token.markup })

@@ -2,7 +2,7 @@ import { Fragment, type Node, type ResolvedPos, type Schema, Slice } from '@tipt
 import { isInTable, TableMap } from '@tiptap/pm/tables'
 import type { EditorProps } from '@tiptap/pm/view'
 import { textNodes } from '../document.ts'
-import { readInline } from '../markdown/readInline.ts'
+import { keepPaths, readInline } from '../markdown/readInline.ts'
 import { parser, readMarkdown } from './readMarkdown.ts'
 
 const textOf = (node: Node) => node.textBetween(0, node.content.size, '\n', '\n')
@@ -66,7 +66,8 @@ function isMisnumbered(text: string): boolean {
 }
 
 /** Pasted text is Markdown, but a line that goes into a sentence is a part of that sentence. */
-export function readPastedText(schema: Schema, text: string, $context: ResolvedPos): Slice {
+export function readPastedText(schema: Schema, pasted: string, $context: ResolvedPos): Slice {
+  const text = keepPaths(pasted)
   const line = text.replace(/[\r\n]+$/, '')
   const { parent, depth } = $context
   const inSentence = parent.isTextblock && parent.content.size > 0

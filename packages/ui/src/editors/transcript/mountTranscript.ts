@@ -2,6 +2,7 @@ import { Fragment, type Schema, Slice } from '@tiptap/pm/model'
 import type { Command } from '@tiptap/pm/state'
 import { createAutosave, type SaveResult } from '../autosave.ts'
 import { describeTextbox, loadDocument } from '../document.ts'
+import { keepPaths } from '../markdown/readInline.ts'
 import { commitOnLeave, createRichEditor } from '../richEditor.ts'
 import { glueWithPrevious, reassign } from './commands.ts'
 import { plainExtensions, speakerExtensions } from './extensions.ts'
@@ -58,7 +59,7 @@ export interface MountedTranscript {
 }
 
 function readPastedText(schema: Schema, text: string, fence: Fence): Slice {
-  const paragraphs = readParagraphs(schema, text, fence)
+  const paragraphs = readParagraphs(schema, fence ? text : keepPaths(text), fence)
   const nodes = paragraphs.map((content) => schema.node('paragraph', null, content))
   return Slice.maxOpen(Fragment.fromArray(nodes))
 }
