@@ -15,7 +15,7 @@ export type ProjectRefusal = 'exists' | 'failed'
 export const projectRefusal = (error: unknown): ProjectRefusal =>
   messageOf(error).includes('PROJECT_EXISTS') ? 'exists' : 'failed'
 
-/** A project takes another place in the lists with its name, while the press that left it goes on. */
+/** A name gives its project another place in the lists, which must not move under a pressed button. */
 const pressEnds = () => new Promise<void>(afterPress)
 
 /** The projects, and what a new recording starts with. */
