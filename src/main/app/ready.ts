@@ -73,7 +73,7 @@ export async function runWhenReady(context: AppContext): Promise<void> {
   const kelo = createFacade(context)
   context.recording.watchStops(kelo.stops)
   stopFacadeAtQuit(context, kelo)
-  await clearImports(shell.paths.temp())
+  await clearImports(shell.paths)
   await Promise.race([kelo.leftoversSettled, delay(LEFTOVERS_PATIENCE_MS, null, { ref: false })])
   await kelo.decideDemoOnce()
 

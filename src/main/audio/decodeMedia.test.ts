@@ -6,7 +6,7 @@ import { SAMPLE_SCRIPT, speechWav } from '../../../test/support/generatedModels/
 import { testFfmpeg, writeMedia, writeVideo } from '../../../test/support/media.ts'
 import { tempDir } from '../../../test/support/tempDir.ts'
 import { openWav, wavDurationSec } from '../asr/wav.ts'
-import { decodeMediaToWav } from './decodeMedia.ts'
+import { clearImports, decodeMediaToWav, importsTempDir } from './decodeMedia.ts'
 import { runFfmpeg } from './ffmpeg.ts'
 
 function setUp() {
@@ -198,3 +198,13 @@ test.runIf(process.platform === 'linux')(
     await expect(convert).rejects.toThrow('No space left')
   },
 )
+
+test('clears what was decoded before a crash, also by an older version', async () => {
+  const [temp, formerTemp] = [tempDir(), tempDir()]
+  for (const folder of [temp, formerTemp]) {
+    fs.mkdirSync(importsTempDir(folder))
+    fs.writeFileSync(path.join(importsTempDir(folder), 'import-1.wav'), 'audio')
+  }
+  await clearImports({ temp: () => temp, formerTemp: () => formerTemp })
+  expect([temp, formerTemp].flatMap((folder) => fs.readdirSync(folder))).toEqual([])
+})

@@ -2,6 +2,7 @@ import fs from 'node:fs'
 import path from 'node:path'
 import { errorCode } from '../../shared/errors.ts'
 import { wavDurationSec } from '../asr/wav.ts'
+import type { Paths } from '../shell/shell.ts'
 import { isCutOff } from './cutOff.ts'
 import { FfmpegExitError, requireFfmpeg, runFfmpeg, SPEECH_FORMAT_ARGS } from './ffmpeg.ts'
 import { hasRestarted, mixOfTracks, readSound, type Sound } from './soundTracks.ts'
@@ -112,8 +113,13 @@ export async function decodeMediaToWav(request: DecodeRequest): Promise<DecodedM
 }
 
 /** Removes what an interrupted run has decoded. The user still has the source files. */
-export async function clearImports(tempDir: string): Promise<void> {
-  await fs.promises
-    .rm(importsTempDir(tempDir), { recursive: true, force: true })
-    .catch((error) => console.error(`Kelo: could not clear old imports (${errorCode(error)})`))
+export async function clearImports({
+  temp,
+  formerTemp = temp,
+}: Pick<Paths, 'temp' | 'formerTemp'>): Promise<void> {
+  for (const folder of [temp(), formerTemp()]) {
+    await fs.promises
+      .rm(importsTempDir(folder), { recursive: true, force: true })
+      .catch((error) => console.error(`Kelo: could not clear old imports (${errorCode(error)})`))
+  }
 }
