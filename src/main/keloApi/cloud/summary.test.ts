@@ -109,6 +109,19 @@ test('no failure touches the earlier summary', async () => {
   expect(backend.requests('POST /agent')).toHaveLength(6)
 })
 
+test('the late answer to an earlier request does not replace a newer summary', async () => {
+  const { kelo, api, backend } = await signedIn()
+  const held = backend.once('POST /agent').hold()
+  const earlier = expect(api.generateSummary(REQUEST)).rejects.toThrow('aborted')
+  await held.arrived
+  await api.generateSummary(REQUEST)
+  await api.saveSummary({ meetingId: MEETING.id, summaryMd: 'Исправлено' })
+  held.release()
+
+  await earlier
+  expect(kelo.shareMeetings.get(MEETING.id)?.summaryMd).toBe('Исправлено')
+})
+
 test('names are skipped when the speakers change meanwhile, or cannot be read', async () => {
   const { api, backend } = await signedIn()
   backend.agent.reply(WITH_NAMES)

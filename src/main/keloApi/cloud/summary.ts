@@ -65,6 +65,9 @@ function speakersFingerprint(speakers: Speaker[]): string {
 }
 
 export function summaryMembers({ backend, account, agentRequests, store }: SummaryDeps) {
+  /** The last request of each meeting. */
+  const lastRequests = new Map<string, string>()
+
   /** The names apply only to the speakers that the summary was made from. */
   function applyNames(reply: AgentAnswer, asSent: Meeting, saved: Meeting): Meeting {
     const proposed = Object.values(reply.speakerNames ?? {})
@@ -91,6 +94,9 @@ export function summaryMembers({ backend, account, agentRequests, store }: Summa
       }
 
       const { requestId = randomUUID() } = request
+      // The user has left the meeting and asks again. A late answer would replace the newer one.
+      agentRequests.abort(lastRequests.get(meeting.id) ?? '')
+      lastRequests.set(meeting.id, requestId)
       const reply = await agentRequests.track(requestId, (signal) =>
         backend.agent(summaryRequest(meeting, request, requestId), signal),
       )
