@@ -51,6 +51,19 @@ test.each(['m4a', 'mkv', 'ogg'])(
   },
 )
 
+test('hears the other tracks beside one that FFmpeg cannot decode', async () => {
+  const { video, output, decode } = setUp()
+  const file = writeMedia(video, speechWav(SAMPLE_SCRIPT), ['-map', '0', '-map', '0'])
+  const bytes = fs.readFileSync(file)
+  // The second would pass for AAC by its description.
+  bytes.write('mhm1', bytes.lastIndexOf('mp4a'))
+  bytes.write('skip', bytes.lastIndexOf('esds'))
+  fs.writeFileSync(file, bytes)
+
+  expect(await decode(file)).toEqual({ endedEarly: false })
+  expect(wavDurationSec(output)).toBeCloseTo(10, 0)
+})
+
 test('hears the last of ten microphones in one track', async () => {
   const { video, output, decode } = setUp()
   const file = writeMedia(`${video}.wav`, speechWav(SAMPLE_SCRIPT), ['-af', 'pan=10C|c9=c0'])
@@ -127,6 +140,12 @@ test('says so of a fragmented file that FFmpeg reads no further than a damaged s
   expect(await decode(file)).toEqual({ endedEarly: false })
 
   const bytes = fs.readFileSync(file)
+  // Within the table of a fragment's sounds.
+  fs.truncateSync(file, bytes.lastIndexOf('trun') + 20)
+  expect(await decode(file)).toEqual({ endedEarly: true })
+  expect(wavDurationSec(output)).toBeGreaterThan(8)
+
+  fs.writeFileSync(file, bytes)
   fs.appendFileSync(file, '\0\0\0\u0001free\0\0\0\0\0\0\0\0')
   expect(await decode(file)).toEqual({ endedEarly: true })
 

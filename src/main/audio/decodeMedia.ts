@@ -27,6 +27,9 @@ const NO_SOUND = 'В файле нет звуковой дорожки'
 /** FFmpeg reports these and still ends as if all were well. */
 const ENDED_EARLY =
   /: partial file|File ended prematurely|Input\/output error|Error during demuxing|\[aac @ .*Packet corrupt/
+/** FFmpeg reads every header of a fragmented file first, and gives the file up for a broken one. */
+const BROKEN_HEADER = /error reading header/
+const READ_HEADERS_LATE = ['-fflags', 'ignidx']
 /** FFmpeg has taken a damaged spot for sound in dozens of channels, and gone no further. */
 const GAVE_UP = /Error reinitializing filters/
 /** A stated length is rounded, and can count the padding of the encoder. */
@@ -77,7 +80,13 @@ async function decode(request: DecodeRequest, file: fs.promises.FileHandle): Pro
   const { source, output, signal } = request
   const ffmpeg = requireFfmpeg(request.ffmpegPath)
   const input = ['-format_whitelist', SELF_CONTAINED, ...NAME_FEW_CHANNELS, '-i', source]
-  const sound = await describe(ffmpeg, input, signal)
+  let isBroken = false
+  const sound = await describe(ffmpeg, input, signal).catch((error) => {
+    if (!(error instanceof FfmpegExitError && BROKEN_HEADER.test(error.report))) throw error
+    isBroken = true
+    input.unshift(...READ_HEADERS_LATE)
+    return describe(ffmpeg, input, signal)
+  })
   if (sound.tracks.length === 0) throw new Error(NO_SOUND)
 
   const mix = (inFileTime: boolean) =>
@@ -91,6 +100,7 @@ async function decode(request: DecodeRequest, file: fs.promises.FileHandle): Pro
   const soundSec = wavDurationSec(output)
   if (soundSec === null) throw new Error(NO_SOUND)
   const endedEarly =
+    isBroken ||
     ENDED_EARLY.test(report) ||
     GAVE_UP.test(report) ||
     (sound.isSoundLength && sound.lengthSec - soundSec > LENGTH_SLACK_SEC) ||

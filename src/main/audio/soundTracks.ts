@@ -19,7 +19,7 @@ export interface Sound {
   isSoundLength: boolean
 }
 
-const TRACK = /^ +Stream #0:(\d+)\S*: Audio: (?!none)(.*)/gm
+const TRACK = /^ +Stream #0:(\d+)\S*: Audio: (?!none|ac4|mpegh)(.*)/gm
 const PICTURE = /^ +Stream #0:\d+\S*: Video: (?!.*\(attached pic\))/m
 const DURATION = /^ {2}Duration: (\d+):(\d+):([\d.]+)(?:, start: ([\d.]+))?/m
 
