@@ -32,14 +32,17 @@ test.each([
 
 test('only web and mail addresses written as links become links; the rest stays as typed', () => {
   const { body } = parse(
-    '[a](https://a.example) [b](HTTP://b.example) <c@example.com> [d](ftp://d.example) https://e.example [f]()',
+    '[a](https://a.example) [b](HTTP://b.example) <c@example.com> [d](ftp://d.example) https://e.example [f]() [](https://g.example)',
   )
   expect([...body.querySelectorAll('a')].map((link) => link.getAttribute('href'))).toEqual([
     'https://a.example',
     'HTTP://b.example',
     'mailto:c@example.com',
+    'https://g.example',
   ])
-  expect(body.textContent).toBe('a b c@example.com [d](ftp://d.example) https://e.example f\n')
+  expect(body.textContent).toBe(
+    'a b c@example.com [d](ftp://d.example) https://e.example f https://g.example\n',
+  )
 })
 
 test('a table that would be nearly all empty cells becomes lines', () => {

@@ -56,13 +56,19 @@ function dress(token: Token): void {
 
 /** Some editors drop CSS sizes too, but keep `<b>` and `<font>`. */
 function createRenderer(): Renderer {
-  const { renderer } = markdownIt()
+  const { renderer, utils } = markdownIt()
   renderer.rules.heading_open = (tokens, index, options) => {
     const { fontSize } = headingSize(tokens[index]?.tag)
     return `${renderer.renderToken(tokens, index, options)}<b><font size="${fontSize}">`
   }
   renderer.rules.heading_close = (tokens, index, options) =>
     `</font></b>${renderer.renderToken(tokens, index, options)}`
+  renderer.rules.link_open = (tokens, index, options) => {
+    const link = renderer.renderToken(tokens, index, options)
+    // Without a text it would not be seen.
+    const isEmpty = tokens[index + 1]?.type === 'link_close'
+    return isEmpty ? link + utils.escapeHtml(String(tokens[index]?.attrGet('href'))) : link
+  }
   return renderer
 }
 
