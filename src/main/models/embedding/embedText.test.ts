@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { generatedModelsDir } from '../../../../test/support/generatedModels/modelsFolder.ts'
 import { createSourceWorkers } from '../../../../test/support/shell/sourceWorkers.ts'
 import { tempDir } from '../../../../test/support/tempDir.ts'
@@ -37,4 +37,20 @@ test('loads once for each root, and lives through a failed load and a crash', as
   await workers.started[1]?.exited
   await embedQuery('a')
   expect(workers.started).toHaveLength(3)
+})
+
+test('gives up on a worker that hangs, and starts another for the next text', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const hanging = { post: vi.fn(), onMessage: vi.fn(), onExit: vi.fn(), kill: vi.fn() }
+  const workers = { start: vi.fn(() => hanging) }
+  const { configureEmbedding, embedQuery } = createTextEmbedder(workers)
+  configureEmbedding('models')
+
+  const question = expect(embedQuery('a')).rejects.toThrow('cancelled')
+  await vi.advanceTimersByTimeAsync(20_000)
+  await question
+  expect(hanging.kill).toHaveBeenCalledOnce()
+  void embedQuery('b').catch(() => {})
+  expect(workers.start).toHaveBeenCalledTimes(2)
 })

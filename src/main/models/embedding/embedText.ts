@@ -8,6 +8,9 @@ import type { EmbeddingJob, EmbeddingRequest, EmbeddingResult } from './protocol
 const QUERY_PREFIX = ''
 const PASSAGE_PREFIX = ''
 
+/** Enough to load the model from a slow disk. A question waits no longer for a worker that hangs. */
+const PATIENCE_MS = 20_000
+
 export interface LocalEmbedder extends TextEmbedder {
   /** Names the models root. The model loads with the first text, and anew if the root changes. */
   configureEmbedding(root: string): void
@@ -31,9 +34,12 @@ export function createTextEmbedder(workers: Workers): LocalEmbedder {
   async function embed(text: string): Promise<Float32Array> {
     if (!model) throw new Error('embedText: configureEmbedding(modelsRoot) was not called')
     const { jobs } = model
-    const { vector } = await jobs.enqueue({
-      message: { kind: 'embed', jobId: jobs.nextId(), text },
-    })
+    const jobId = jobs.nextId()
+    const giveUp = () => jobs.cancel(({ message }) => message.jobId === jobId)
+    const patience = setTimeout(giveUp, PATIENCE_MS).unref()
+    const { vector } = await jobs
+      .enqueue({ message: { kind: 'embed', jobId, text } })
+      .finally(() => clearTimeout(patience))
     if (vector.length !== EMBEDDING_DIM) {
       throw new Error(`embedText: expected ${EMBEDDING_DIM} dims, got ${vector.length}`)
     }
