@@ -62,6 +62,19 @@ test('the placeholder follows the scope, and opening a meeting makes it the cont
   expect(field().placeholder).toBe('Спросить по этой записи…')
 })
 
+test('the text of an attached meeting is not sent once the meeting has been deleted', async () => {
+  const meetings = [aMeeting(), aMeeting({ id: 'm2', title: 'Ретро' })]
+  const { actions, service } = await renderPanel({ state: { meetings } })
+  for (const title of [/Планёрка/, /Ретро/]) {
+    type(field(), 'Сравни @')
+    await click(button(title))
+  }
+  await act(() => actions.deleteMeeting('m2'))
+  await ask('Сравни')
+  expect(service.requests).toMatchObject([{ context: expect.stringContaining('Планёрка') }])
+  expect(service.requests[0]?.context).not.toContain('Ретро')
+})
+
 test('Enter sends, but not with Shift or while a word is being composed', async () => {
   const { service } = await renderPanel()
   field().focus()

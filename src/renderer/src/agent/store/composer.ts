@@ -1,6 +1,8 @@
 import type { Meeting } from '@kelo/shared-types'
 import { AGENT_QUERY_MAX_CHARS, cutText } from '@kelo/validation'
 import { i18n } from '../../i18n/i18n.ts'
+import { teardownOf } from '../../lib/teardown.ts'
+import { findMeeting } from '../../state/meetings/meetingList.ts'
 import { buildAttachedFilesContext, toAttachment } from '../context/transcript.ts'
 import type { Question } from '../turns/turns.ts'
 import type { AgentDeps } from './agentDeps.ts'
@@ -67,9 +69,19 @@ export function createComposer({ store, app, ask }: ComposerDeps) {
   }
 
   const start = () =>
-    app.watch(
-      (state) => contextMeetingOf(state)?.id,
-      () => actions.setUsesOpenMeeting(true),
+    teardownOf(
+      app.watch(
+        (state) => contextMeetingOf(state)?.id,
+        () => actions.setUsesOpenMeeting(true),
+      ),
+      // The text of a deleted meeting must not leave the device with the next question.
+      app.watch(
+        (state) => state.meetings,
+        (meetings) =>
+          store.set(({ attachedMeetings }) => ({
+            attachedMeetings: attachedMeetings.filter(({ id }) => findMeeting({ meetings }, id)),
+          })),
+      ),
     )
 
   return { actions, start }
