@@ -39,7 +39,12 @@ export function MainLayout() {
 
   return (
     <div
-      className={classNames('app', withRail && 'rail-open', resizing && 'resizing')}
+      className={classNames(
+        'app',
+        withRail && 'rail-open',
+        compactAgent && 'compact-agent-open',
+        resizing && 'resizing',
+      )}
       style={columns}
       {...dropHandlers}
     >
