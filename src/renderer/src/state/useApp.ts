@@ -1,4 +1,4 @@
-import { createContext, useContext, useMemo } from 'react'
+import { createContext, useContext, useMemo, useState } from 'react'
 import { useSelection } from '../lib/useSelection.ts'
 import type { AppState } from './appState.ts'
 import type { AppStore, State } from './appStore.ts'
@@ -17,6 +17,17 @@ function useCore(): AppCore {
 /** Redraws only when the selection changes. A list or a record is compared member by member. */
 export function useAppState<T>(select: (state: State) => T): T {
   return useSelection(useCore().store, select)
+}
+
+/** For a component that holds a project's name. `follow` may set nothing but its own state. */
+export function useRenamedProject(
+  follow: (renamed: NonNullable<State['renamedProject']>) => void,
+): void {
+  const renamed = useAppState((state) => state.renamedProject)
+  const [followed, setFollowed] = useState(renamed)
+  if (renamed === followed) return
+  setFollowed(renamed)
+  if (renamed) follow(renamed)
 }
 
 /** Never redraws, and every action keeps its identity. */

@@ -4,7 +4,7 @@ import { DateTimeField } from '../../components/dateTime/DateTimeField.tsx'
 import { ParticipantStepper } from '../../components/steppers/ParticipantStepper.tsx'
 import type { MediaPreflight } from '../../state/imports/preflight.ts'
 import { readStoredTranscribeOnStop } from '../../state/preferences.ts'
-import { useAppActions, useAppState } from '../../state/useApp.ts'
+import { useAppActions, useAppState, useRenamedProject } from '../../state/useApp.ts'
 import { useOnShown } from '../gate/useOnShown.ts'
 import { EventRow } from './ImportEventRow.tsx'
 import { PreflightFrame } from './PreflightFrame.tsx'
@@ -36,6 +36,9 @@ function ImportDialog({ file }: { file: MediaPreflight }) {
     }),
   )
   const change = (fields: Partial<typeof form>) => setForm({ ...form, ...fields })
+  useRenamedProject(({ name, successor }) => {
+    if (name === form.project) change({ project: successor ?? project })
+  })
   const event = linkedEvent(file)
 
   useOnShown(() => {

@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next'
 import { DateTimeField } from '../../components/dateTime/DateTimeField.tsx'
 import { DurationStepper } from '../../components/steppers/DurationStepper.tsx'
 import type { NotePreflight } from '../../state/imports/preflight.ts'
-import { useAppActions, useAppState } from '../../state/useApp.ts'
+import { useAppActions, useAppState, useRenamedProject } from '../../state/useApp.ts'
 import { EventRow } from './ImportEventRow.tsx'
 import { PreflightFrame } from './PreflightFrame.tsx'
 import { initialNoteForm, linkedEvent, noteImportOpts } from './preflightForm.ts'
@@ -26,6 +26,9 @@ function NoteForm({ file }: { file: NotePreflight }) {
   const project = useAppState((state) => state.defaultProject)
   const [form, setForm] = useState(() => initialNoteForm(file, { project, nowMs: Date.now() }))
   const change = (fields: Partial<typeof form>) => setForm({ ...form, ...fields })
+  useRenamedProject(({ name, successor }) => {
+    if (name === form.project) change({ project: successor ?? project })
+  })
   const event = linkedEvent(file)
 
   return (

@@ -61,6 +61,18 @@ test('a medium starts from the defaults, and a blank title becomes the name of t
   expect(events()).toEqual([['import_dialog_opened'], ['import_dialog_opened']])
 })
 
+test.each(['call.wav', 'notes.md'])('the questions about %s follow their project', async (file) => {
+  const { drop, actions, kelo } = await renderDialogs()
+  const shown = () => screen.getByRole('combobox', { name: 'Проект' }).textContent
+  drop(file)
+  kelo.renameProject.mockResolvedValue(['Партнёр'])
+  await act(() => actions.renameProject('Клиент', 'Партнёр'))
+  expect(shown()).toBe('Партнёр')
+  kelo.deleteProject.mockResolvedValue([])
+  await act(() => actions.deleteProject('Партнёр'))
+  expect(shown()).toBe('Без проекта')
+})
+
 test('only a start that the user has set can link an import to an event', async () => {
   const { drop, kelo } = await renderDialogs()
   const pickDay = async () => {

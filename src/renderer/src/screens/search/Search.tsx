@@ -1,7 +1,12 @@
 import { useLayoutEffect, useRef, useState } from 'react'
 import { AnnouncementStripSlot } from '../../announcements/Announcements.tsx'
 import { withAddedTag } from '../../components/tags/tagRules.ts'
-import { useAppActions, useAppState, useGetAppState } from '../../state/useApp.ts'
+import {
+  useAppActions,
+  useAppState,
+  useGetAppState,
+  useRenamedProject,
+} from '../../state/useApp.ts'
 import { CommandBar } from './CommandBar.tsx'
 import { NothingFound } from './NothingFound.tsx'
 import { Results } from './Results.tsx'
@@ -20,12 +25,9 @@ function useQuery() {
     tags: [],
   }))
 
-  const renamed = useAppState((state) => state.renamedProject)
-  const [followed, setFollowed] = useState(renamed)
-  if (renamed !== followed) {
-    setFollowed(renamed)
-    if (renamed?.name === query.project) setQuery({ ...query, project: renamed.successor })
-  }
+  useRenamedProject(({ name, successor }) => {
+    if (name === query.project) setQuery({ ...query, project: successor })
+  })
 
   useLayoutEffect(() => {
     if (pendingTag === null) return
