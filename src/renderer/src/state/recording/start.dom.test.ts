@@ -114,6 +114,22 @@ describe('access', () => {
     },
   )
 
+  test('a capture that fails while another recording is processed is explained at once', async () => {
+    const { kelo, record, state, stopRecording } = await startRecordingApp()
+    await record()
+    await stopRecording()
+    expect(state().importJob).toMatchObject({ phase: 'asr' })
+
+    kelo.startCapture.mockRejectedValueOnce(
+      Object.assign(new Error('no'), { name: 'NotFoundError' }),
+    )
+    await record()
+    expect(state().importJob?.message).toContain('не найден')
+
+    await record()
+    expect(allJobs(state())).toMatchObject([{ phase: 'asr' }])
+  })
+
   test('a lost microphone is told of the recording that it was lost in, and of no other', async () => {
     const lost = Promise.withResolvers<void>()
     const startCapture = async () => ({ startedAt: 0, micLost: lost.promise })

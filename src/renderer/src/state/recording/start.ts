@@ -9,7 +9,7 @@ import type { PlaybackController } from '../../playback/controller.ts'
 import type { Route } from '../appState.ts'
 import type { State } from '../appStore.ts'
 import type { Jobs } from '../jobs/jobs.ts'
-import { errorCard, type ImportJob, lostAudioCard } from '../jobs/slots.ts'
+import { type ImportJob, lostAudioCard } from '../jobs/slots.ts'
 import type { Models } from '../models.ts'
 import type { ModuleDeps } from '../moduleDeps.ts'
 import { readStoredTranscribeOnStop } from '../preferences.ts'
@@ -127,7 +127,8 @@ export function createRecordingStart(deps: StartDeps) {
     } catch (error) {
       if (access.explainRefusal(error)) return false
       logFailure('startCapture')(error)
-      failure = errorCard(i18n.t('recording:micAccess.title'), () => captureFailure(error))
+      // Shown over any job: the meeting may be going on unrecorded.
+      failure = lostAudioCard(i18n.t('recording:micAccess.title'), () => captureFailure(error))
       jobs.add(failure)
       return false
     }
