@@ -23,6 +23,15 @@ export const IN_SCOPE = `(m.project = @project AND (@meetingId IS NULL OR m.id =
 export const NEWEST_FIRST = 'm.date DESC, m.time DESC'
 
 /**
+ * Whether a match can lie within the `Scope`, told by its row alone where that holds little of the
+ * library. Or each of hundreds of projects would look up the meetings of all the others' matches.
+ */
+const MAY_BE_IN_SCOPE = `(
+  (SELECT count(*) FROM meetings m WHERE ${IN_SCOPE}) > (SELECT count(*) / 50 FROM meetings)
+  OR +search_fts.rowid IN (SELECT fts_rowid FROM search_rows
+    WHERE meeting_id IN (SELECT m.id FROM meetings m WHERE ${IN_SCOPE})))`
+
+/**
  * The source of what matches `@expression` within the `Scope`. That is tested on the narrow
  * `search_rows`, before a match is scored: the FTS table's own columns would load the text of every
  * match in every other project.
@@ -30,7 +39,7 @@ export const NEWEST_FIRST = 'm.date DESC, m.time DESC'
 export const MATCHES = `
   search_fts CROSS JOIN search_rows r ON r.fts_rowid = search_fts.rowid
   CROSS JOIN meetings m ON m.id = r.meeting_id
-  WHERE search_fts MATCH @expression AND ${IN_SCOPE}`
+  WHERE search_fts MATCH @expression AND ${MAY_BE_IN_SCOPE} AND ${IN_SCOPE}`
 
 export interface SegmentMatches {
   /** The meeting of each matching segment, best segment first. */
