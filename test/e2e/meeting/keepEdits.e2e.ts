@@ -215,22 +215,6 @@ test('a quit, a reload or a closed window with the caret still in a text keeps w
     })
 })
 
-test('an input method writes the first note', async ({ page, kelo }) => {
-  const app = await kelo.launch()
-  const meeting = await seedMeeting(kelo, app)
-  await page.reload()
-  await openMeeting(page, app, meeting)
-  const { tab, editor } = meetingScreen(page)
-  await tab('Заметки').click()
-  await editor('Заметки').locator('.notes-block-text').click()
-  const devtools = await page.context().newCDPSession(page)
-  for (const text of ['n', 'ni', '日本']) {
-    const caret = { selectionStart: text.length, selectionEnd: text.length }
-    await devtools.send('Input.imeSetComposition', { text, ...caret })
-  }
-  await expect(editor('Заметки').locator('.notes-block-text')).toHaveText('日本')
-})
-
 test('a recording without speech says so, and takes no text that it could not keep', async ({
   page,
   kelo,

@@ -34,13 +34,11 @@ export function notesPlugins(options: Omit<NotesRules, 'isComposing'>): Plugin[]
       },
 
       handleDOMEvents: {
-        compositionstart({ dom, state }) {
+        compositionstart() {
           clearTimeout(settling)
           composing = true
-          dom.classList.toggle('is-first-composition', state.doc.content.size === 2)
         },
         compositionend(view) {
-          view.dom.classList.remove('is-first-composition')
           settling = setTimeout(() => {
             composing = false
             if (view.isDestroyed) return
