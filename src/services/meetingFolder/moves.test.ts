@@ -284,6 +284,31 @@ test.each(['its drive is away', 'another meetings folder is chosen'])(
   },
 )
 
+test.each([false, true])(
+  'an edit while the drive is away reaches its files, moved: %s',
+  async (isMoved) => {
+    const { dbDir, store, inBase, read } = await setUp()
+    await store.close()
+    const drive = path.join(tempDir(), 'drive')
+    fs.renameSync(inBase(), drive)
+    const away = openTestStore({ dbDir })
+    away.editSegment('m1', 'g1', 'Поправка')
+    away.renameMeeting('m1', 'Ретро')
+    if (isMoved) away.setProject('m1', 'B')
+    await away.close()
+    // This start finds what the last run has put in the drive's place.
+    await openTestStore({ dbDir }).close()
+    fs.rmSync(inBase(), { recursive: true })
+    fs.renameSync(drive, inBase())
+
+    const back = openTestStore({ dbDir })
+    await back.flush()
+    const folder = path.relative(inBase(), path.dirname(back.audioPath('m1') ?? ''))
+    expect(read(path.join(folder, 'meeting.md'))).toMatch(/^# Ретро\n.*Поправка/ms)
+    expect(read(isMoved ? 'b/index.md' : 'a/index.md')).toContain('Ретро')
+  },
+)
+
 test('renaming a project takes its meetings along and removes the emptied folder', async () => {
   const { store, inBase, read } = await setUp()
   store.createProject('Релиз 1')

@@ -47,10 +47,12 @@ export function openRealMeetingStore({ baseDir, diarizeFn, ...index }: RealMeeti
   const { settleInterruptedIndexWrites, ...projects } = projectEdits(parts, moves, deletion)
 
   // With the drive away, the writes stay on record for a start that finds it.
-  if (baseDirExistedAtStartup) writes.settleInterruptedWrites()
+  const settled = baseDirExistedAtStartup ? writes.settleInterruptedWrites() : []
   moves.settleInterruptedMoves()
   deletion.settleInterruptedRemovals()
   if (baseDirExistedAtStartup) settleInterruptedIndexWrites()
+  // On a drive that was away, their pages are behind as well.
+  for (const project of settled) projectFolders.tidy(layout.projectDir(project))
 
   return {
     ...edits,
