@@ -38,7 +38,7 @@ test('with a silent backend a stored session opens offline, and signs in on a la
   await first.quit()
 
   const gatesSeen = await watchGates(page)
-  backend.always('POST /auth/refresh').hang()
+  const renewal = backend.once('POST /auth/refresh').hold()
   backend.always('GET /announcements/account').hang()
   await page.clock.install()
   await page.clock.pauseAt(Date.now() + 60_000)
@@ -49,6 +49,7 @@ test('with a silent backend a stored session opens offline, and signs in on a la
   // Templates are asked for as soon as the page has an account.
   const asked = backend.requests('GET /templates').length
   backend.clearFaults()
+  renewal.release()
   await page.clock.runFor(4000)
   await backend.waitForRequest('GET /templates', asked + 1)
   expect(await gatesSeen()).toEqual(['Входим…'])
