@@ -50,6 +50,9 @@ test('a recording is linked from its chip, found in its week and unlinked there'
 
   await openMeeting(page, app, call)
   await chooseOnChip(page, 'Привязать к событию')
+  await app.host.push('kelo:openMeeting', call.id)
+  await expect(page.getByRole('dialog')).toBeHidden()
+  await chooseOnChip(page, 'Привязать к событию')
   await expect(page.getByRole('dialog')).toHaveAccessibleDescription(/^События календаря за/)
   await expect(page.getByRole('option')).toHaveText([/Отменится/, /Займут/, /Ретро/])
 

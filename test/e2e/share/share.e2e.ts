@@ -129,6 +129,8 @@ test('a summary goes to the invitees by keyboard alone, and the share outlasts a
   await shareButton.click()
   await expect(mailClient).toHaveText('Mail.ru')
   await expect(dialog).toContainText('Черновик уже готовился')
+  await app.host.push('kelo:openMeeting', note.id)
+  await expect(dialog).toBeHidden()
 })
 
 test('the transcript is shared as just corrected, and failures lose no choice', async ({

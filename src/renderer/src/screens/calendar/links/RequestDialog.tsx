@@ -2,6 +2,7 @@ import { BUSY_BUTTON, classNames, Icon } from '@kelo/ui'
 import { type ReactNode, useId } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Modal } from '../../../components/modal/Modal.tsx'
+import { useScreenBeneath } from '../../../components/overlay/dismissal.ts'
 import { tipIfClipped } from '../../../components/tooltip/tip.ts'
 import './links.css'
 
@@ -27,13 +28,15 @@ export function RequestDialog(props: RequestDialogProps) {
   const { title, confirmLabel, canConfirm, busy, error, onConfirm, onClose } = props
   const { t } = useTranslation('common')
   const titleId = useId()
+  const close = () => busy || onClose()
+  useScreenBeneath(close)
 
   return (
     <Modal
       className={classNames('dialog-form cal-dialog', props.className)}
       labelledBy={titleId}
       describedBy={props.describedBy}
-      onClose={() => busy || onClose()}
+      onClose={close}
     >
       <h2 id={titleId} {...tipIfClipped(title)}>
         {title}

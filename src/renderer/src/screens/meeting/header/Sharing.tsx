@@ -2,6 +2,7 @@ import type { Meeting } from '@kelo/shared-types'
 import { Icon, type TranscriptEditorHandle } from '@kelo/ui'
 import { type RefObject, useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { useScreenBeneath } from '../../../components/overlay/dismissal.ts'
 import { tipReason } from '../../../components/tooltip/tip.ts'
 import { logFailure } from '../../../lib/errors/logFailure.ts'
 import { findMeeting } from '../../../state/meetings/meetingList.ts'
@@ -37,6 +38,7 @@ export function ShareButton({ meeting, transcriptEditor }: ShareButtonProps) {
   const getState = useGetAppState()
   const isGuest = useAppState((s) => !s.signedIn)
   const [open, setOpen] = useState(false)
+  useScreenBeneath(() => setOpen(false))
   const state = shareButtonState(meeting, isGuest)
   const reason = WHY_UNAVAILABLE[state]
 
