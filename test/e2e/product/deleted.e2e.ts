@@ -60,7 +60,9 @@ test('nothing of what was deleted can be read in any file', async ({
   await seedDocument(kelo, app, { title: 'Памятка', text: 'Договор остаётся.', project })
   // The replaced text may have gone already.
   for (const word of words) {
-    if (word !== REPLACED) expect(remaining([word]), word).not.toEqual([])
+    if (word === REPLACED) continue
+    // Between two files' reads, a checkpoint can move a word from the later one to the earlier.
+    await expect.poll(() => remaining([word]), word).not.toEqual([])
   }
 
   await keloCalendar.disconnect({ connectionId })
