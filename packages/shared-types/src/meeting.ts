@@ -53,6 +53,11 @@ export interface Meeting {
   hasAudio?: boolean
 }
 
+/** A meeting as a list holds it: without its transcript, until somebody needs that. */
+export interface ListedMeeting extends Omit<Meeting, 'segments'> {
+  segments?: Segment[]
+}
+
 /** The timecode of a text that has no place in a recording. */
 export const NO_TIMECODE = '—'
 

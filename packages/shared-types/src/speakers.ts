@@ -1,10 +1,13 @@
-import type { Meeting, Speaker } from './meeting.ts'
+import type { ListedMeeting, Meeting, Speaker } from './meeting.ts'
 
-type Cast = Pick<Meeting, 'kind' | 'speakers' | 'segments'>
+type Cast = Pick<ListedMeeting, 'kind' | 'speakers' | 'segments'>
 
-/** The speakers who own a segment. A document, or a meeting without segments, hides nobody. */
+/**
+ * The speakers who own a segment. A document, or a meeting without segments, hides nobody; nor does
+ * one whose transcript has not come, since a list leaves the hidden ones out by itself.
+ */
 export function usedSpeakers({ kind, speakers, segments }: Cast): Speaker[] {
-  if (kind === 'note' || segments.length === 0) return speakers
+  if (kind === 'note' || !segments?.length) return speakers
   const owners = new Set(segments.map((segment) => segment.speakerId))
   return speakers.filter((speaker) => owners.has(speaker.id))
 }

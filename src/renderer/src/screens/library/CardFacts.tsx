@@ -1,11 +1,11 @@
-import { type Meeting, usedParticipantIds } from '@kelo/shared-types'
+import { type ListedMeeting, usedParticipantIds } from '@kelo/shared-types'
 import { Icon } from '@kelo/ui'
 import { useTranslation } from 'react-i18next'
 import { dateLabelOf } from '../../lib/meetings/dateLabel.ts'
 import { isDocument, isTranscribed } from '../../lib/meetings/meetingFacts.ts'
 
 /** The first thing that a recording still lacks. A document lacks nothing. */
-function unfinishedWork(meeting: Meeting) {
+function unfinishedWork(meeting: ListedMeeting) {
   const { diarizationStatus } = meeting
   if (isDocument(meeting)) return null
   if (!isTranscribed(meeting)) return 'notTranscribed'
@@ -13,7 +13,7 @@ function unfinishedWork(meeting: Meeting) {
   return diarizationStatus === 'running' ? 'diarizing' : null
 }
 
-export function StatusBadges({ meeting }: { meeting: Meeting }) {
+export function StatusBadges({ meeting }: { meeting: ListedMeeting }) {
   const { t } = useTranslation('library')
   const unfinished = unfinishedWork(meeting)
 
@@ -35,7 +35,7 @@ export function StatusBadges({ meeting }: { meeting: Meeting }) {
   )
 }
 
-export function CardMeta({ meeting }: { meeting: Meeting }) {
+export function CardMeta({ meeting }: { meeting: ListedMeeting }) {
   const { t, i18n } = useTranslation('library')
   const { time, durationMin: min, diarizationStatus } = meeting
   const date = dateLabelOf(meeting, i18n.language)

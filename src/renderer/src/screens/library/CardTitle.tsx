@@ -1,4 +1,4 @@
-import type { Meeting } from '@kelo/shared-types'
+import type { ListedMeeting } from '@kelo/shared-types'
 import { Icon } from '@kelo/ui'
 import { MEETING_TITLE_MAX } from '@kelo/validation'
 import { useState } from 'react'
@@ -7,7 +7,7 @@ import { InlineField, useFocusReturn } from '../../components/inlineField/Inline
 import { useAppActions } from '../../state/useApp.ts'
 
 interface CardTitleProps {
-  meeting: Meeting
+  meeting: ListedMeeting
   onDelete: () => void
 }
 

@@ -1,4 +1,4 @@
-import type { Meeting } from '@kelo/shared-types'
+import type { ListedMeeting } from '@kelo/shared-types'
 import { BUSY_BUTTON, Icon, KeloAgentMark } from '@kelo/ui'
 import { useMemo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
@@ -13,7 +13,7 @@ import { useDrawnCards } from './useDrawnCards.ts'
 import './library.css'
 
 /** The same list for as long as it reads the same, so that a change redraws only its own card. */
-function useSuggestedTags(meetings: Meeting[]): string[] {
+function useSuggestedTags(meetings: ListedMeeting[]): string[] {
   const ranked = useMemo(() => distinctTagsByFrequency(meetings), [meetings])
   const [kept, setKept] = useState(ranked)
   if (!isSame(kept, ranked)) setKept(ranked)

@@ -1,4 +1,4 @@
-import type { Meeting } from '@kelo/shared-types'
+import type { ListedMeeting } from '@kelo/shared-types'
 import { classNames, Icon } from '@kelo/ui'
 import { memo, useState } from 'react'
 import { useTranslation } from 'react-i18next'
@@ -11,7 +11,7 @@ import { CardMeta, StatusBadges } from './CardFacts.tsx'
 import { CardTitle } from './CardTitle.tsx'
 
 interface MeetingCardProps {
-  meeting: Meeting
+  meeting: ListedMeeting
   /** Offered while a tag is being added. */
   allTags: readonly string[]
 }

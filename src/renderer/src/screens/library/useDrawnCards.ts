@@ -1,4 +1,4 @@
-import type { Meeting } from '@kelo/shared-types'
+import type { ListedMeeting } from '@kelo/shared-types'
 import { type UIEvent, useState, useSyncExternalStore } from 'react'
 import { DEMO_MEETING_ID } from '../../../../shared/demo/demoMeeting.ts'
 import { onWindow } from '../../lib/teardown.ts'
@@ -20,7 +20,7 @@ const cardsOfWindow = () => cardsNear(window.innerHeight, window.innerHeight)
  * Cards are drawn as the scrolling comes near them and then stay, so that entering and leaving the
  * library cost the same at any length. `restPx` is the room that the others will take.
  */
-export function useDrawnCards(meetings: Meeting[]) {
+export function useDrawnCards(meetings: ListedMeeting[]) {
   const atTop = useSyncExternalStore(subscribeToResize, cardsOfWindow)
   const [reached, setReached] = useState(0)
   const guideNeedsDemo = useAppState((state) => state.coach === 'demo')

@@ -1,4 +1,4 @@
-import type { Meeting } from '@kelo/shared-types'
+import type { ListedMeeting } from '@kelo/shared-types'
 import { type KeyboardEvent, type ReactNode, useEffect } from 'react'
 import { useTranslation } from 'react-i18next'
 import { isDocument } from '../../lib/meetings/meetingFacts.ts'
@@ -17,10 +17,10 @@ const MEETING_TABS = [
 
 const PANEL_ID = 'meeting-panel'
 const tabId = (tab: MeetingTab) => `meeting-tab-${tab}`
-const tabsOf = (meeting: Meeting) => (isDocument(meeting) ? DOCUMENT_TABS : MEETING_TABS)
+const tabsOf = (meeting: ListedMeeting) => (isDocument(meeting) ? DOCUMENT_TABS : MEETING_TABS)
 
 /** The application's one meeting tab, corrected when it is left over from an item that had it. */
-export function useActiveTab(meeting: Meeting): MeetingTab {
+export function useActiveTab(meeting: ListedMeeting): MeetingTab {
   const { setMeetingTab } = useAppActions()
   const chosen = useAppState((s) => s.meetingTab)
   const exists = tabsOf(meeting).some(({ tab }) => tab === chosen)
@@ -30,7 +30,7 @@ export function useActiveTab(meeting: Meeting): MeetingTab {
   return exists ? chosen : 'transcript'
 }
 
-export function MeetingTabs({ meeting, active }: { meeting: Meeting; active: MeetingTab }) {
+export function MeetingTabs({ meeting, active }: { meeting: ListedMeeting; active: MeetingTab }) {
   const { t } = useTranslation(['meetingDetail', 'notes'])
   const { setMeetingTab } = useAppActions()
   const tabs = tabsOf(meeting)

@@ -1,4 +1,4 @@
-import type { Meeting, SearchHit } from '@kelo/shared-types'
+import type { ListedMeeting, SearchHit } from '@kelo/shared-types'
 import { Icon } from '@kelo/ui'
 import { useMemo } from 'react'
 import { useTranslation } from 'react-i18next'
@@ -18,7 +18,7 @@ function Marked({ text, term }: { text: string; term: string }) {
 interface HitGroupProps {
   hit: SearchHit
   /** Absent when the meeting has left the list since the search. */
-  meeting: Meeting | undefined
+  meeting: ListedMeeting | undefined
   term: string
 }
 

@@ -1,4 +1,4 @@
-import type { Meeting } from '@kelo/shared-types'
+import type { ListedMeeting } from '@kelo/shared-types'
 import { useState } from 'react'
 import { GuestPrompt } from './GuestPrompt.tsx'
 import { ShareDone } from './ShareDone.tsx'
@@ -7,7 +7,7 @@ import type { PreparedShare } from './usePreparation.ts'
 import './share.css'
 
 interface ShareDraftModalProps {
-  meeting: Meeting
+  meeting: ListedMeeting
   isGuest: boolean
   onClose: () => void
   onSignIn: () => void

@@ -1,11 +1,12 @@
-import type { Meeting, ShareMailClient } from '@kelo/shared-types'
+import type { ListedMeeting, ShareMailClient } from '@kelo/shared-types'
 import { BUSY_BUTTON, CloseButton, classNames, Icon } from '@kelo/ui'
 import { SHARE_MAX_RECIPIENTS, type ShareClient } from '@kelo/validation'
 import { useEffect, useId, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Modal } from '../../components/modal/Modal.tsx'
+import { hasTranscript } from '../../lib/meetings/meetingFacts.ts'
 import { RecipientList } from './RecipientList.tsx'
-import { lastShareOf, meetingHasSummary, meetingHasTranscript } from './rules.ts'
+import { lastShareOf, meetingHasSummary } from './rules.ts'
 import { ShareAlert } from './ShareAlert.tsx'
 import { ClientRow, ContentRow } from './settingRows.tsx'
 import { useMailClient } from './useMailClient.ts'
@@ -19,7 +20,7 @@ function useContent(available: boolean) {
 }
 
 interface SharePrepareProps {
-  meeting: Meeting
+  meeting: ListedMeeting
   onClose: () => void
   onPrepared: (prepared: PreparedShare) => void
 }
@@ -30,7 +31,7 @@ export function SharePrepare({ meeting, onClose, onPrepared }: SharePrepareProps
   const titleId = useId()
   const recipients = useRecipients(meeting.id)
   const summary = useContent(meetingHasSummary(meeting))
-  const transcript = useContent(meetingHasTranscript(meeting))
+  const transcript = useContent(hasTranscript(meeting))
   const [client, pickClient] = useMailClient()
   const { busy, failure, prepare, dismissFailure } = usePreparation(onPrepared)
 

@@ -1,4 +1,4 @@
-import type { Meeting } from '@kelo/shared-types'
+import type { ListedMeeting } from '@kelo/shared-types'
 import { classNames } from '@kelo/ui'
 import { useId } from 'react'
 import { useTranslation } from 'react-i18next'
@@ -18,7 +18,7 @@ export function RecentMeetings({ onNavigate }: Pick<SectionProps, 'onNavigate'>)
   const recent = useAppState((state) => state.meetings.slice(0, RECENT_COUNT))
   const openId = useAppState((state) => state.route === 'meeting' && state.selectedMeetingId)
 
-  function subline(meeting: Meeting) {
+  function subline(meeting: ListedMeeting) {
     const date = dateLabelOf(meeting, i18n.language)
     if (isDocument(meeting)) return t('recentMetaNote', { date })
     return t('recentMeta', { date, min: meeting.durationMin })

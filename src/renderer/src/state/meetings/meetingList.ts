@@ -1,8 +1,11 @@
-import type { Meeting } from '@kelo/shared-types'
+import type { ListedMeeting, Meeting } from '@kelo/shared-types'
 import { compareMeetingsByRecency } from '../../../../shared/meetings/meetingOrder.ts'
 import type { ModuleDeps } from '../moduleDeps.ts'
 
-export function findMeeting({ meetings }: { meetings: Meeting[] }, meetingId: string | null) {
+export function findMeeting<Kind extends ListedMeeting>(
+  { meetings }: { meetings: Kind[] },
+  meetingId: string | null,
+) {
   return meetings.find(({ id }) => id === meetingId)
 }
 

@@ -1,4 +1,4 @@
-import type { Meeting } from '@kelo/shared-types'
+import type { ListedMeeting } from '@kelo/shared-types'
 import { DEFAULT_PROJECT_NAME, projectOf } from '../../../../shared/meetings/projects.ts'
 import { afterPress } from '../../lib/browser/presses.ts'
 import { clampParticipants } from '../../lib/clamp.ts'
@@ -35,7 +35,7 @@ export function createProjects({ store, kelo }: Pick<ModuleDeps, 'store' | 'kelo
 
   /** The request makes the project `name` its `successor` or, without one, deletes its meetings. */
   async function follow(name: string, successor: string | null, request: Promise<string[]>) {
-    const isMember = (meeting: Meeting) => projectOf(meeting) === name
+    const isMember = (meeting: ListedMeeting) => projectOf(meeting) === name
     const members = new Set(
       store
         .get()

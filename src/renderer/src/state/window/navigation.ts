@@ -1,4 +1,4 @@
-import type { Meeting } from '@kelo/shared-types'
+import type { ListedMeeting } from '@kelo/shared-types'
 import { DEMO_MEETING_ID } from '../../../../shared/demo/demoMeeting.ts'
 import { meetingStartMs } from '../../lib/meetings/meetingStart.ts'
 import { teardownOf } from '../../lib/teardown.ts'
@@ -52,7 +52,7 @@ export function meetingScreen(id: string, meetingTab: MeetingTab): Partial<Store
   return { route: 'meeting', selectedMeetingId: id, meetingTab, ...NO_SEEK }
 }
 
-function firstTab(id: string, meeting: Meeting | undefined): MeetingTab {
+function firstTab(id: string, meeting: ListedMeeting | undefined): MeetingTab {
   if (id === DEMO_MEETING_ID) return 'audio'
   return meeting?.summaryGenerated ? 'summary' : 'transcript'
 }

@@ -1,4 +1,4 @@
-import type { Meeting } from '@kelo/shared-types'
+import type { ListedMeeting } from '@kelo/shared-types'
 import { useTranslation } from 'react-i18next'
 import { FixedMenu, type FixedMenuProps } from '../../../components/menus/FixedMenu.tsx'
 import { MenuItem } from '../../../components/menus/MenuItem.tsx'
@@ -7,14 +7,14 @@ import { isWithinCalendarWindow } from '../week/navigableWeeks.ts'
 import { itemStartMs } from './meetingCalendarLink.ts'
 
 interface EventChipMenuProps extends Omit<FixedMenuProps, 'children'> {
-  meeting: Meeting
+  meeting: ListedMeeting
   isLinked: boolean
   onPickEvent: () => void
   onUnlink: () => void
 }
 
 /** Why the calendar has no place at which to show the item. */
-function openDisabledReason(meeting: Meeting) {
+function openDisabledReason(meeting: ListedMeeting) {
   const startMs = itemStartMs(meeting)
   if (startMs === null) return 'openDisabledNoStart'
   return isWithinCalendarWindow(startMs) ? null : 'openDisabledWindow'

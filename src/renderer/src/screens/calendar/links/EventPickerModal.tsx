@@ -1,4 +1,4 @@
-import type { Meeting } from '@kelo/shared-types'
+import type { ListedMeeting } from '@kelo/shared-types'
 import type { CalendarOccurrence } from '@kelo/validation'
 import { useCallback, useId, useState } from 'react'
 import { useTranslation } from 'react-i18next'
@@ -16,7 +16,7 @@ import { PickerList, PickerOption } from './PickerList.tsx'
 import { RequestDialog } from './RequestDialog.tsx'
 
 interface EventPickerModalProps {
-  meeting: Meeting
+  meeting: ListedMeeting
   /** The local day to list, "YYYY-MM-DD". */
   dayIso: string
   busy: boolean

@@ -1,4 +1,4 @@
-import type { Meeting } from '@kelo/shared-types'
+import type { ListedMeeting, Meeting } from '@kelo/shared-types'
 import { Icon } from '@kelo/ui'
 import type { CalendarOccurrence } from '@kelo/validation'
 import { useId, useState } from 'react'
@@ -35,11 +35,11 @@ export function ExistingMeetingPickerModal({ event, onClose }: ExistingMeetingPi
   const { send, busy, failure } = useMeetingChange(onClose)
   const [selectedId, setSelectedId] = useState<string>()
   const selected = meetings.find(({ id }) => id === selectedId)
-  const isLinkedHere = (meeting: Meeting) => isSameEvent(linkOf(meeting), event)
+  const isLinkedHere = (meeting: ListedMeeting) => isSameEvent(linkOf(meeting), event)
   const messageId = useId()
   const title = t('title', { title: eventTitle(event.title) })
 
-  function link({ id: meetingId }: Meeting) {
+  function link({ id: meetingId }: ListedMeeting) {
     void send('linkMeeting', { meetingId, ...refOf(event), applyEventTime: true })
   }
 

@@ -1,4 +1,4 @@
-import type { Meeting } from '@kelo/shared-types'
+import type { ListedMeeting } from '@kelo/shared-types'
 import { Icon } from '@kelo/ui'
 import { useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
@@ -20,7 +20,7 @@ const FAILURE_TEXTS = {
 type Mode = { name: 'rest' | 'picking' } | { name: 'menu'; anchor: DOMRect }
 
 /** Shows the event that a meeting or note is linked to, and changes it. Give it a key per item. */
-export function MeetingEventChip({ meeting }: { meeting: Meeting }) {
+export function MeetingEventChip({ meeting }: { meeting: ListedMeeting }) {
   const { t } = useTranslation('meetingDetail', { keyPrefix: 'calendarLink' })
   const { requestSignIn } = useAppActions()
   const signedIn = useAppState((state) => state.signedIn)

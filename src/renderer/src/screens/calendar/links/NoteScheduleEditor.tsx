@@ -1,4 +1,4 @@
-import type { Meeting } from '@kelo/shared-types'
+import type { ListedMeeting } from '@kelo/shared-types'
 import { Icon } from '@kelo/ui'
 import { MAX_NOTE_DURATION_MIN, MIN_NOTE_SCHEDULE_MIN } from '@kelo/validation'
 import { useId, useState } from 'react'
@@ -19,11 +19,11 @@ const DEFAULT_DURATION_MIN = 60
 const allowedDuration = (minutes: number) =>
   clampWhole(minutes, MIN_NOTE_SCHEDULE_MIN, MAX_NOTE_DURATION_MIN)
 
-function defaultStartMs(note: Meeting): number {
+function defaultStartMs(note: ListedMeeting): number {
   return new Date(meetingStartMs(note) ?? Date.now()).setHours(DEFAULT_START_HOUR, 0, 0, 0)
 }
 
-function ScheduleDialog({ note, onClose }: { note: Meeting; onClose: () => void }) {
+function ScheduleDialog({ note, onClose }: { note: ListedMeeting; onClose: () => void }) {
   const { t } = useTranslation('meetingDetail', { keyPrefix: 'noteSchedule' })
   const durationId = useId()
   const { send, busy, failure } = useMeetingChange(onClose)
@@ -79,7 +79,7 @@ function ScheduleDialog({ note, onClose }: { note: Meeting; onClose: () => void 
 }
 
 /** The chip that shows a note's place in the calendar, gives it one, or takes it away. */
-export function NoteScheduleEditor({ note }: { note: Meeting }) {
+export function NoteScheduleEditor({ note }: { note: ListedMeeting }) {
   const { t } = useTranslation('meetingDetail', { keyPrefix: 'noteSchedule' })
   const [open, setOpen] = useState(false)
   const startMs = itemStartMs(note)

@@ -1,4 +1,4 @@
-import type { Meeting } from '@kelo/shared-types'
+import type { ListedMeeting } from '@kelo/shared-types'
 import { BUSY_BUTTON } from '@kelo/ui'
 import type { CalendarConnectionSummary } from '@kelo/validation'
 import { type ReactNode, useRef } from 'react'
@@ -22,7 +22,7 @@ interface CalendarEventPopoverProps extends CardProps {
   footer?: ReactNode
 }
 
-function LinkedRow({ meeting, onOpen }: { meeting: Meeting; onOpen: () => void }) {
+function LinkedRow({ meeting, onOpen }: { meeting: ListedMeeting; onOpen: () => void }) {
   const { t } = useTranslation('calendar')
   const isNote = meeting.kind === 'note'
 

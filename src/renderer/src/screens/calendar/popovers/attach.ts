@@ -1,4 +1,4 @@
-import type { Meeting } from '@kelo/shared-types'
+import type { ListedMeeting } from '@kelo/shared-types'
 import { type CalendarOccurrence, MIN_NOTE_SCHEDULE_MIN } from '@kelo/validation'
 import { clampRecordingTitle } from '../../../lib/clamp.ts'
 import type { ImportPrefill } from '../../../state/imports/preflight.ts'
@@ -7,7 +7,11 @@ import { isSameEvent, linkOf, refOf } from '../week/eventRef.ts'
 import { lengthInMinutes } from '../week/time.ts'
 
 /** A timed event that has begun, and holds nothing yet, can be given a file or a meeting. */
-export function canAttach(event: CalendarOccurrence, meetings: Meeting[], now: Date): boolean {
+export function canAttach(
+  event: CalendarOccurrence,
+  meetings: ListedMeeting[],
+  now: Date,
+): boolean {
   const isTaken = meetings.some((meeting) => isSameEvent(linkOf(meeting), event))
   return !event.isAllDay && new Date(event.startUtc) < now && !isTaken
 }

@@ -1,4 +1,4 @@
-import type { Meeting } from '@kelo/shared-types'
+import type { ListedMeeting } from '@kelo/shared-types'
 import type { CalendarEventRefInput } from '@kelo/validation'
 
 /** Names one cached event. The same `eventId` in another calendar is another event. */
@@ -13,6 +13,9 @@ export function isSameEvent(a: EventRef | null, b: EventRef | null): boolean {
 /** The bare reference: requests refuse any further field. */
 export const refOf = ({ connectionId, eventId }: EventRef): EventRef => ({ connectionId, eventId })
 
-export function linkOf({ calendarEventId, calendarConnectionId = '' }: Meeting): EventRef | null {
+export function linkOf({
+  calendarEventId,
+  calendarConnectionId = '',
+}: ListedMeeting): EventRef | null {
   return calendarEventId ? { connectionId: calendarConnectionId, eventId: calendarEventId } : null
 }

@@ -1,5 +1,6 @@
-import type { Meeting } from '@kelo/shared-types'
+import type { ListedMeeting } from '@kelo/shared-types'
 import type { CalendarOccurrence } from '@kelo/validation'
+import { hasTranscript, isDocument } from '../../../lib/meetings/meetingFacts.ts'
 import { type EventRef, eventKey, linkOf } from './eventRef.ts'
 import type { RecordingInterval } from './recordingIntervals.ts'
 
@@ -21,17 +22,16 @@ export interface WeekItems {
 }
 
 /** What the item holds now: audio, text, both or neither. */
-export function contentGlyphs(meeting: Meeting): ContentGlyph[] {
-  const { kind, hasAudio, segments, transcriptStatus = 'done' } = meeting
-  const hasText = kind === 'note' || (transcriptStatus === 'done' && segments.length > 0)
-  return [...(hasAudio ? (['mic'] as const) : []), ...(hasText ? (['doc'] as const) : [])]
+export function contentGlyphs(meeting: ListedMeeting): ContentGlyph[] {
+  const hasText = isDocument(meeting) || hasTranscript(meeting)
+  return [...(meeting.hasAudio ? (['mic'] as const) : []), ...(hasText ? (['doc'] as const) : [])]
 }
 
-function decorationOf(meeting: Meeting): LinkDecoration {
+function decorationOf(meeting: ListedMeeting): LinkDecoration {
   return { linkedMeetingId: meeting.id, glyphs: contentGlyphs(meeting) }
 }
 
-function snapshotOf(meeting: Meeting, link: EventRef): GridEvent | null {
+function snapshotOf(meeting: ListedMeeting, link: EventRef): GridEvent | null {
   const { calendarEventTitle: title, plannedStartUtc = '', plannedEndUtc = '' } = meeting
   const start = Date.parse(plannedStartUtc)
   const end = Math.max(start, Date.parse(plannedEndUtc))
@@ -56,7 +56,7 @@ function snapshotOf(meeting: Meeting, link: EventRef): GridEvent | null {
  * is hidden, the event lasts all day, or an earlier meeting already stands in it.
  */
 export function mergeLinkedMeetings(
-  meetings: readonly Meeting[],
+  meetings: readonly ListedMeeting[],
   visible: readonly CalendarOccurrence[],
   recordings: readonly RecordingInterval[],
   hidden: ReadonlySet<string>,

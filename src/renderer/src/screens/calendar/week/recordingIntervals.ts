@@ -1,4 +1,4 @@
-import type { Meeting } from '@kelo/shared-types'
+import type { ListedMeeting } from '@kelo/shared-types'
 import { MINUTE_MS } from '../../../../../shared/time.ts'
 import { parseLegacyStart } from '../../../lib/meetings/meetingStart.ts'
 import type { Interval } from './time.ts'
@@ -16,11 +16,11 @@ export interface RecordingInterval extends Interval {
   glyph?: 'doc'
 }
 
-function legacyStartOf({ kind, date, time, durationMin }: Meeting): number | null {
+function legacyStartOf({ kind, date, time, durationMin }: ListedMeeting): number | null {
   return kind !== 'note' && durationMin > 0 ? parseLegacyStart(date, time) : null
 }
 
-export function recordingToInterval(meeting: Meeting): RecordingInterval | null {
+export function recordingToInterval(meeting: ListedMeeting): RecordingInterval | null {
   const { id, title, project, kind, startedAtUtc = '', transcriptStatus = 'done' } = meeting
   const exactStart = Date.parse(startedAtUtc)
   const approximate = Number.isNaN(exactStart)
@@ -42,7 +42,7 @@ export function recordingToInterval(meeting: Meeting): RecordingInterval | null 
 
 /** The intervals that overlap the week; touching it is not enough. */
 export function recordingsToIntervals(
-  meetings: readonly Meeting[],
+  meetings: readonly ListedMeeting[],
   weekStart: Date,
   weekEnd: Date,
 ): RecordingInterval[] {

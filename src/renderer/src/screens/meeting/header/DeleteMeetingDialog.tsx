@@ -1,11 +1,11 @@
-import type { Meeting } from '@kelo/shared-types'
+import type { ListedMeeting } from '@kelo/shared-types'
 import { useTranslation } from 'react-i18next'
 import { DeletionDialog } from '../../../components/modal/DeletionDialog.tsx'
 import { isDocument } from '../../../lib/meetings/meetingFacts.ts'
 import { useAppActions } from '../../../state/useApp.ts'
 
 interface DeleteMeetingDialogProps {
-  meeting: Meeting
+  meeting: ListedMeeting
   onClose: () => void
 }
 

@@ -1,4 +1,4 @@
-import type { Meeting } from '@kelo/shared-types'
+import type { ListedMeeting } from '@kelo/shared-types'
 import type { TranscriptEditorHandle } from '@kelo/ui'
 import { type RefObject, useMemo } from 'react'
 import { TagEditor } from '../../../components/tags/TagEditor.tsx'
@@ -10,7 +10,7 @@ import { ShareButton, ShareMark } from './Sharing.tsx'
 import './header.css'
 
 interface MeetingHeaderProps {
-  meeting: Meeting
+  meeting: ListedMeeting
   participantCount: number
   transcriptEditor: RefObject<TranscriptEditorHandle | null>
 }

@@ -1,4 +1,4 @@
-import type { Meeting } from '@kelo/shared-types'
+import type { ListedMeeting } from '@kelo/shared-types'
 import { Icon } from '@kelo/ui'
 import { useEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
@@ -10,7 +10,7 @@ import { TitleField } from './TitleField.tsx'
 type Mode = { name: 'rest' | 'renaming' | 'deleting' } | { name: 'menu'; anchor: DOMRect }
 
 /** The heading, with the menu that renames or deletes the meeting. */
-export function MeetingTitle({ meeting }: { meeting: Meeting }) {
+export function MeetingTitle({ meeting }: { meeting: ListedMeeting }) {
   const { t } = useTranslation('meetingDetail')
   const [mode, setMode] = useState<Mode>({ name: 'rest' })
   const trigger = useRef<HTMLButtonElement>(null)

@@ -1,4 +1,4 @@
-import type { Meeting } from '@kelo/shared-types'
+import type { ListedMeeting } from '@kelo/shared-types'
 import { Icon } from '@kelo/ui'
 import { useTranslation } from 'react-i18next'
 import { projectOf } from '../../../../../shared/meetings/projects.ts'
@@ -10,7 +10,7 @@ import { MeetingEventChip } from '../../calendar/links/MeetingEventChip.tsx'
 import { NoteScheduleEditor } from '../../calendar/links/NoteScheduleEditor.tsx'
 
 interface MetaLineProps {
-  meeting: Meeting
+  meeting: ListedMeeting
   participantCount: number
 }
 

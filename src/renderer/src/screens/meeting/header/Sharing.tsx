@@ -1,4 +1,4 @@
-import type { Meeting } from '@kelo/shared-types'
+import type { ListedMeeting } from '@kelo/shared-types'
 import { Icon, type TranscriptEditorHandle } from '@kelo/ui'
 import { type RefObject, useState } from 'react'
 import { useTranslation } from 'react-i18next'
@@ -27,7 +27,7 @@ const WHY_UNAVAILABLE = {
 } as const
 
 interface ShareButtonProps {
-  meeting: Meeting
+  meeting: ListedMeeting
   transcriptEditor: RefObject<TranscriptEditorHandle | null>
 }
 
@@ -92,7 +92,7 @@ export function ShareButton({ meeting, transcriptEditor }: ShareButtonProps) {
   )
 }
 
-export function ShareMark({ meeting }: { meeting: Meeting }) {
+export function ShareMark({ meeting }: { meeting: ListedMeeting }) {
   const { t, i18n } = useTranslation('share')
   const lastShare = lastShareOf(meeting, i18n.language)
   if (!lastShare) return null

@@ -1,4 +1,4 @@
-import type { Meeting } from '@kelo/shared-types'
+import type { ListedMeeting } from '@kelo/shared-types'
 import { MEETING_TITLE_MAX } from '@kelo/validation'
 import { useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
@@ -6,7 +6,7 @@ import { InlineField } from '../../../components/inlineField/InlineField.tsx'
 import { useAppActions } from '../../../state/useApp.ts'
 
 interface TitleFieldProps {
-  meeting: Meeting
+  meeting: ListedMeeting
   onClose: (reason: { restoreFocus: boolean }) => void
 }
 

@@ -1,4 +1,4 @@
-import type { Meeting } from '@kelo/shared-types'
+import type { ListedMeeting } from '@kelo/shared-types'
 import { NotesEditor } from '@kelo/ui'
 import { NOTES_MAX_TOTAL_CHARS, notesCharCount } from '@kelo/validation'
 import { useState } from 'react'
@@ -16,7 +16,7 @@ import { useNotesVisit } from './useNotesVisit.ts'
 import './notes.css'
 
 interface MeetingNotesTabProps {
-  meeting: Meeting
+  meeting: ListedMeeting
   audioAvailable: boolean
 }
 

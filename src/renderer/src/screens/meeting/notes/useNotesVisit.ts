@@ -1,4 +1,4 @@
-import type { Meeting } from '@kelo/shared-types'
+import type { ListedMeeting } from '@kelo/shared-types'
 import { diffNotes, type NotesEditorNote } from '@kelo/ui'
 import { sortNotes } from '@kelo/validation'
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
@@ -26,7 +26,7 @@ function useNotesSaver(meetingId: string): NotesSaver {
 }
 
 /** The notes of one visit of the tab: the user's own list while any of it is unsaved. */
-export function useNotesVisit(meeting: Meeting) {
+export function useNotesVisit(meeting: ListedMeeting) {
   const { track } = useAppActions()
   const saver = useNotesSaver(meeting.id)
   const unsaved = useSyncExternalStore(saver.subscribe, saver.unsaved)

@@ -1,4 +1,4 @@
-import type { Meeting } from '@kelo/shared-types'
+import type { ListedMeeting } from '@kelo/shared-types'
 import { BUSY_BUTTON, Icon } from '@kelo/ui'
 import { useTranslation } from 'react-i18next'
 import { tipLabel } from '../../../components/tooltip/tip.ts'
@@ -52,7 +52,7 @@ export function GenerateCard({ meeting, generation }: GenerationProps) {
 }
 
 /** Why there can be no summary yet, and what to do about it. */
-function TranscriptionHint({ meeting }: { meeting: Meeting }) {
+function TranscriptionHint({ meeting }: { meeting: ListedMeeting }) {
   const { t } = useTranslation('meetingDetail')
   const { transcribeMeeting } = useAppActions()
   const queued = useAppState((s) => meetingTranscriptionJob(s, meeting.id) === 'queued')

@@ -1,4 +1,4 @@
-import type { Meeting } from '@kelo/shared-types'
+import type { ListedMeeting } from '@kelo/shared-types'
 import { useLayoutEffect, useState, useSyncExternalStore } from 'react'
 import { i18n } from '../../../i18n/i18n.ts'
 import { say } from '../../../lib/speech.ts'
@@ -46,7 +46,7 @@ export function useSummaryGeneration(meetingId: string | null) {
       setRegenerateFor(meetingId)
     },
     closeRegenerate: () => setRegenerateFor(null),
-    start: ({ id, notes }: Meeting, templateId: string) =>
+    start: ({ id, notes }: ListedMeeting, templateId: string) =>
       generation.start({
         meetingId: id,
         templateId,
@@ -59,6 +59,6 @@ export function useSummaryGeneration(meetingId: string | null) {
 }
 
 export interface GenerationProps {
-  meeting: Meeting
+  meeting: ListedMeeting
   generation: SummaryGeneration
 }

@@ -1,4 +1,4 @@
-import type { Meeting, Segment } from '@kelo/shared-types'
+import type { ListedMeeting, Meeting, Segment } from '@kelo/shared-types'
 import type { TranscriptSegment } from '@kelo/ui'
 import { isSplit } from '../../../lib/meetings/meetingFacts.ts'
 import { findMeeting } from '../../../state/meetings/meetingList.ts'
@@ -12,9 +12,9 @@ const RUN_ID = crypto.randomUUID()
 
 // A split replaces the whole text, perhaps while another screen is shown. What was typed before it
 // stays behind under the old key.
-const draftKey = (meeting: Meeting) => `${meeting.id}:${isSplit(meeting) ? 'split' : 'whole'}`
+const draftKey = (meeting: ListedMeeting) => `${meeting.id}:${isSplit(meeting) ? 'split' : 'whole'}`
 
-export const isTranscriptStored = (meeting: Meeting) => drafts.isStored(draftKey(meeting))
+export const isTranscriptStored = (meeting: ListedMeeting) => drafts.isStored(draftKey(meeting))
 
 function toStored({ ai, ...segment }: TranscriptSegment): Segment {
   return ai ? { ...segment, ai } : segment
