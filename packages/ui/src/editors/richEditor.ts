@@ -1,6 +1,6 @@
 import { Editor, Extension, type Extensions } from '@tiptap/core'
 import type { ResolvedPos, Schema, Slice } from '@tiptap/pm/model'
-import { AllSelection, TextSelection } from '@tiptap/pm/state'
+import { AllSelection, Selection, TextSelection } from '@tiptap/pm/state'
 import type { EditorProps, EditorView } from '@tiptap/pm/view'
 import type { Autosave } from './autosave.ts'
 
@@ -17,19 +17,26 @@ function keepLinkShut(event: MouseEvent) {
   if (event.target instanceof Element && event.target.closest('a')) event.preventDefault()
 }
 
+/** What the browser has selected: the same object until somebody selects anything else. */
+function selectedRange(): Range | undefined {
+  const selection = getSelection()
+  return selection?.rangeCount ? selection.getRangeAt(0) : undefined
+}
+
 /**
- * A screen reader puts the caret into a text, and the focus follows. The toolkit would answer the
- * focus by putting the caret back where it last was, and what is typed would go there.
+ * The editor's own selection is where the caret is, and a focus brings it back. Only a screen reader
+ * selects a place in the text first, and has the focus follow.
  */
-function adoptCaret(view: EditorView): void {
-  const caret = getSelection()
-  if (!caret?.anchorNode || !caret.focusNode) return
-  if (![caret.anchorNode, caret.focusNode].every((node) => view.dom.contains(node))) return
-  const anchor = view.posAtDOM(caret.anchorNode, caret.anchorOffset)
-  const head = view.posAtDOM(caret.focusNode, caret.focusOffset)
-  const { doc, selection, tr } = view.state
-  if (anchor === selection.anchor && head === selection.head) return
-  view.dispatch(tr.setSelection(TextSelection.between(doc.resolve(anchor), doc.resolve(head))))
+function adoptCaret(view: EditorView, range: Range): void {
+  if (!view.dom.contains(range.commonAncestorContainer)) return
+  const { doc, tr } = view.state
+  const placeOf = (node: Node, offset: number) => doc.resolve(view.posAtDOM(node, offset))
+  const selection = TextSelection.between(
+    placeOf(range.startContainer, range.startOffset),
+    placeOf(range.endContainer, range.endOffset),
+  )
+  // There the browser puts its caret by itself when the selection was elsewhere.
+  if (!selection.eq(Selection.atStart(doc))) view.dispatch(tr.setSelection(selection))
 }
 
 /** The toolkit's own Enter does nothing while everything is selected. */
@@ -44,6 +51,7 @@ const EnterReplacesAll = Extension.create({
 
 /** What the transcript and the summary share: an empty editor whose links open nothing. */
 export function createRichEditor(options: RichEditorOptions): Editor {
+  let left: Range | undefined
   const editor = new Editor({
     element: options.host,
     extensions: [...options.extensions, EnterReplacesAll],
@@ -54,7 +62,16 @@ export function createRichEditor(options: RichEditorOptions): Editor {
     editorProps: {
       attributes: options.attributes,
       // Tab leaves the editor, where the toolkit would nest a list item or add a row to a table.
-      handleDOMEvents: { keydown: (_, { key }) => key === 'Tab', focus: adoptCaret },
+      handleDOMEvents: {
+        keydown: (_, { key }) => key === 'Tab',
+        blur() {
+          left = selectedRange()
+        },
+        focus(view) {
+          const range = selectedRange()
+          if (range && range !== left) adoptCaret(view, range)
+        },
+      },
       clipboardTextParser: (text, $context, _plain, view) =>
         options.readPastedText(view.state.schema, text, $context),
       ...options.clipboardProps,
