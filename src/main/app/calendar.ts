@@ -12,7 +12,7 @@ export function createCalendar(context: AppContext, kelo: KeloMain): CalendarIpc
     db: kelo.calendarDb,
     meetings: kelo.calendarMeetings,
     connectionStore,
-    own: (id) => ownAddresses(connectionStore.list(), kelo.accountEmail(), id),
+    ownIn: (id) => ownAddresses(connectionStore.list(), kelo.accountEmail(), id),
     adapter: createAdapters(createSafeHttp(shell.network)),
     push: window.push,
   })

@@ -5,7 +5,8 @@ import { isExpected, validAttendees } from './attendees.ts'
 import type { Span } from './ical/eventTimes.ts'
 import type { TimeWindow } from './ical/expand.ts'
 import type { Occurrence } from './ical/occurrence.ts'
-import { findOverlap, type OwnAddresses, PREFILL_LEAD_MS } from './matching.ts'
+import { AHEAD_MS, findOverlap } from './matching.ts'
+import type { OwnAddressesIn } from './ownAnswer.ts'
 
 type Nullable = 'conferenceUrl' | 'location' | 'description'
 type EventRow = Omit<CalendarOccurrence, Nullable | 'isAllDay' | 'attendees' | 'attendeeCount'> &
@@ -43,12 +44,19 @@ interface FoundEvent {
 export type EventCache = ReturnType<typeof createEventCache>
 
 /**
- * The cached events of the connected calendars. Nothing here waits for a server. `own` gives the
- * user's addresses, without which no event counts as one that the user has not answered.
+ * The cached events of the connected calendars. Nothing here waits for a server. `ownIn` is needed
+ * only to find the event of a time.
  */
-export function createEventCache(db: Connection, own?: OwnAddresses) {
+export function createEventCache(
+  db: Connection,
+  ownIn: OwnAddressesIn = () => ({ sure: new Set(), owner: '' }),
+) {
+  // The calendar that was connected first is the user's own more often than a later one.
   const selectInWindow = db.prepare<[TimeWindow], EventRow>(
-    `${CONNECTED_EVENTS} AND ${IN_WINDOW} ORDER BY start_utc`,
+    `${CONNECTED_EVENTS} AND ${IN_WINDOW} ORDER BY start_utc,
+       (SELECT created_at FROM calendar_connections AS calendar
+        WHERE calendar.connection_id = calendar_events.connection_id),
+       length(attendees_json) DESC, event_id`,
   )
   const selectOne = db.prepare<[string, string], EventRow>(
     `${CONNECTED_EVENTS} AND connection_id = ? AND event_id = ?`,
@@ -115,13 +123,13 @@ export function createEventCache(db: Connection, own?: OwnAddresses) {
 
     findOverlapAtInstant(instantUtc: string): CalendarOccurrence | null {
       const start = Date.parse(instantUtc)
-      const near = readEventsInWindow({ start, end: start + 2 * PREFILL_LEAD_MS })
-      return findOverlap({ start, end: start }, near, own)
+      const near = readEventsInWindow({ start, end: start + AHEAD_MS })
+      return findOverlap({ start, end: start }, near, ownIn)
     },
 
     findOverlapInInterval(startUtc: string, endUtc: string): CalendarOccurrence | null {
       const span = { start: Date.parse(startUtc), end: Date.parse(endUtc) }
-      return findOverlap(span, readEventsInWindow(span), own)
+      return findOverlap(span, readEventsInWindow(span), ownIn)
     },
 
     /** The events of meetings whose calendar is gone, in the calendars that there are. */

@@ -2,15 +2,25 @@ import type { CalendarOccurrence } from '@kelo/validation'
 import { expect, test } from 'vitest'
 import { findOverlap } from './matching.ts'
 
-const at = (time = '') => `2026-03-10T${time}Z`
+type Answer = CalendarOccurrence['attendees'][number]['responseStatus']
 
-/** An event whose id is its "10:00-11:00". */
-function event(times: string, overrides: Partial<CalendarOccurrence> = {}): CalendarOccurrence {
-  const [start, end] = times.split('-')
+const at = (time = '') => `2026-03-10T${time}Z`
+const spanOf = ([start, end = start]: string[]) => ({
+  start: Date.parse(at(start)),
+  end: Date.parse(at(end)),
+})
+
+const ME = 'me@example.com'
+const KNOWN = () => ({ sure: new Set([ME]), owner: '' })
+const UNKNOWN = () => ({ sure: new Set<string>(), owner: '' })
+
+/** An event with the title and the id "Совет", of "Совет 13:00-14:00". */
+function event(text: string, overrides: Partial<CalendarOccurrence> = {}): CalendarOccurrence {
+  const [title = '', start, end] = text.split(/[ -]/)
   return {
     connectionId: 'c',
-    eventId: times,
-    title: '',
+    eventId: title,
+    title,
     startUtc: at(start),
     endUtc: at(end),
     isAllDay: false,
@@ -22,70 +32,83 @@ function event(times: string, overrides: Partial<CalendarOccurrence> = {}): Cale
   }
 }
 
-/** The winner's id, which must not depend on the order of the events. */
-function match(times: string, events: CalendarOccurrence[]): string | undefined {
-  const [start, end = start] = times.split('-')
-  const span = { start: Date.parse(at(start)), end: Date.parse(at(end)) }
-  expect(findOverlap(span, events.toReversed())).toBe(findOverlap(span, events))
-  return findOverlap(span, events)?.eventId
+/** The user and three others, who have answered this and that. */
+function invitation(text: string, own: Answer, connectionId = 'c') {
+  const others = (['accepted', 'needsAction', 'declined'] as const).map((responseStatus) => ({
+    email: `${responseStatus}@example.com`,
+    responseStatus,
+  }))
+  const attendees = [{ email: ME, responseStatus: own }, ...others]
+  return event(text, { attendees, connectionId })
 }
 
-test.each([
-  ['10:00-11:00', '10:30-12:00', '10:30-12:00'],
-  ['10:00-11:00', '10:31-12:01', undefined],
-  ['10:00-11:00', '10:30-10:30', undefined],
-  ['10:00-11:00', '10:00-10:20 10:20-11:00', '10:20-11:00'],
-  ['10:00-11:00', '10:00-10:10 10:35-12:35', '10:00-10:10'],
-  ['10:00-11:00', '09:00-10:30 10:30-12:00', '10:30-12:00'],
-  ['13:55', '14:00-14:30', '14:00-14:30'],
-  ['13:54:59', '14:00-14:30', undefined],
-  ['14:29', '14:00-14:30', '14:00-14:30'],
-  ['14:30', '14:00-14:30', undefined],
-  ['14:10', '13:00-14:30 14:12-15:00', '13:00-14:30'],
-  ['14:10', '13:00-15:00 14:00-14:30', '14:00-14:30'],
-  ['14:10-14:05', '14:00-14:30', '14:00-14:30'],
-])('%s among %s belongs to %s', (times, events, expected) => {
-  const candidates = events.split(' ').map((each) => event(each))
-  expect(match(times, candidates)).toBe(expected)
+const yes = (text: string) => invitation(text, 'accepted')
+const open = (text: string) => invitation(text, 'needsAction')
+const no = (text: string) => invitation(text, 'declined')
+const alone = (text: string) => event(text)
+
+test.each<[recorded: string, among: CalendarOccurrence[], title: string | undefined]>([
+  ['13:00-13:59', [yes('Звонок 13:45-14:00'), open('Совет 13:00-14:00')], 'Совет'],
+  ['10:00-11:00', [alone('Обед 10:45-11:15'), open('Планёрка 10:00-11:00')], 'Планёрка'],
+  ['10:00-11:00', [alone('Фокус 09:00-14:00'), open('Планёрка 10:00-11:00')], 'Планёрка'],
+  ['14:59-15:31', [yes('Офсайт 09:00-18:00'), yes('Разговор 15:00-15:30')], 'Разговор'],
+  ['15:01-15:35', [alone('Приём 13:00-17:00'), open('Вопрос 15:00-15:30')], 'Вопрос'],
+  ['10:58-12:05', [yes('Ретро 10:00-11:00'), open('Демо 11:00-12:00')], 'Демо'],
+  ['10:00-10:50', [open('Ретро 10:00-10:30'), yes('Демо 10:30-11:30')], 'Ретро'],
+  ['10:20-10:25', [open('Ретро 10:00-11:00')], 'Ретро'],
+  ['10:00-11:00', [open('Поздно 10:31-12:01'), open('Рано 08:59-10:29')], undefined],
+  ['10:00-11:00', [open('Ретро 09:00-10:30'), open('Демо 10:30-12:00')], 'Демо'],
+  // At the press of Record, by the next ten minutes.
+  ['13:55', [open('Демо 14:00-14:30')], 'Демо'],
+  ['13:54:59', [open('Демо 14:00-14:30')], undefined],
+  ['14:29', [open('Демо 14:00-14:30')], 'Демо'],
+  ['14:30', [open('Демо 14:00-14:30')], undefined],
+  ['14:28', [yes('Ретро 14:00-14:30'), open('Демо 14:30-15:00')], 'Демо'],
+  ['14:10', [open('Ретро 13:00-14:30'), open('Демо 14:12-15:00')], 'Ретро'],
+  ['14:10', [open('Офсайт 09:00-18:00'), open('Демо 14:00-14:30')], 'Демо'],
+])('%s belongs to the best fit, whoever the user is: %#', (recorded, among, title) => {
+  for (const events of [among, among.toReversed()]) {
+    for (const ownIn of [KNOWN, UNKNOWN]) {
+      expect(findOverlap(spanOf(recorded.split('-')), events, ownIn)?.title).toBe(title)
+    }
+  }
 })
 
-test("passes over events that do not take the user's time, and settles a tie by id", () => {
+test.each<[recorded: string, among: CalendarOccurrence[], title: string | undefined]>([
+  ['10:00-11:00', [open('Чужая 10:00-11:00'), yes('Моя 10:00-11:00')], 'Моя'],
+  ['10:00-10:40', [open('Чужая 10:00-10:40'), yes('Моя 10:00-11:00')], 'Моя'],
+  ['10:00-10:29', [open('Чужая 10:00-10:29'), yes('Моя 10:00-11:00')], 'Чужая'],
+  ['10:00-10:40', [yes('Краткая 10:00-10:40'), yes('Моя 10:00-11:00')], 'Краткая'],
+  ['10:00-11:00', [alone('Фокус 10:00-11:00'), open('Планёрка 10:00-11:00')], 'Планёрка'],
+  ['10:00-11:00', [no('Отказ 10:00-11:00'), open('Звонок 10:00-10:30')], 'Звонок'],
+  ['10:00-11:00', [no('Отказ 10:00-11:00')], undefined],
+])('%s belongs to what a known user has agreed to: %#', (recorded, among, title) => {
+  for (const events of [among, among.toReversed()]) {
+    expect(findOverlap(spanOf(recorded.split('-')), events, KNOWN)?.title).toBe(title)
+  }
+})
+
+test("a colleague's yes in her own calendar is not the user's", () => {
+  const ownIn = (id: string) => ({ ...KNOWN(), owner: id === 'hers' ? 'anna@example.com' : ME })
+  const hers = event('Её 10:00-11:00', {
+    connectionId: 'hers',
+    attendees: [{ email: 'anna@example.com', responseStatus: 'accepted' }],
+  })
+  for (const events of [
+    [hers, open('Наша 10:00-11:00')],
+    [open('Наша 10:00-11:00'), hers],
+  ]) {
+    expect(findOverlap(spanOf(['10:00', '11:00']), events, ownIn)?.title).toBe('Наша')
+  }
+})
+
+test("passes over events that do not take the user's time", () => {
   const events = [
-    event('10:00-11:00', { eventId: 'a', isAllDay: true }),
-    event('10:00-11:00', { eventId: 'b', showAs: 'free' }),
-    event('10:00-11:00', { eventId: 'c', status: 'declined' }),
-    event('10:00-11:00', { eventId: 'd', status: 'tentative' }),
-    event('10:00-11:00', { eventId: 'e' }),
+    event('День 10:00-11:00', { isAllDay: true }),
+    event('Праздник 10:00-11:00', { showAs: 'free' }),
+    event('Отказ 10:00-11:00', { status: 'declined' }),
+    event('Миг 10:30-10:30'),
+    event('Может 10:00-10:30', { status: 'tentative' }),
   ]
-  expect(match('10:00-11:00', events)).toBe('d')
-})
-
-test('an invitation without an answer gives way to whatever the user has agreed to', () => {
-  const own = () => new Set(['me@example.com'])
-  const invitation = (id: string, times: string, responseStatus: 'accepted' | 'needsAction') =>
-    event(times, { eventId: id, attendees: [{ email: 'Me@example.com', responseStatus }] })
-  const accepted = invitation('z', '10:00-10:40', 'accepted')
-  const strange = invitation('a', '10:00-11:00', 'needsAction')
-  const toTeam = event('10:00-11:00', {
-    eventId: 'b',
-    attendees: [{ email: 'team@example.com', responseStatus: 'accepted' }],
-  })
-  const span = { start: Date.parse(at('10:00')), end: Date.parse(at('11:00')) }
-
-  expect(findOverlap(span, [strange, accepted], own)?.eventId).toBe('z')
-  expect(findOverlap(span, [strange, event('10:00-10:40')], own)?.eventId).toBe('10:00-10:40')
-  expect(findOverlap(span, [strange, toTeam, accepted], own)?.eventId).toBe('z')
-  expect(findOverlap(span, [strange, toTeam], own)?.eventId).toBe('b')
-  expect(findOverlap(span, [strange, toTeam], () => new Set(['']))?.eventId).toBe('b')
-  expect(findOverlap(span, [strange], own)?.eventId).toBe('a')
-
-  const claiming = event('10:00-11:00', {
-    eventId: 'claiming',
-    attendees: [
-      { email: 'me@home', responseStatus: 'accepted' },
-      { email: 'me@c', responseStatus: 'needsAction' },
-    ],
-  })
-  const ownIn = (connectionId: string) => new Set([`me@${connectionId}`, 'me@home'])
-  expect(findOverlap(span, [claiming, event('10:00-10:40')], ownIn)?.eventId).toBe('10:00-10:40')
+  expect(findOverlap(spanOf(['10:00', '11:00']), events, KNOWN)?.title).toBe('Может')
 })

@@ -1,68 +1,61 @@
 import type { CalendarOccurrence } from '@kelo/validation'
 import { MINUTE_MS } from '../../shared/time.ts'
 import type { Span } from './ical/eventTimes.ts'
-import { ownAnswer } from './ownAnswer.ts'
+import { isTrusted, type OwnAddressesIn, ownAnswer, ownEntries } from './ownAnswer.ts'
 
 /** People start recording a little before the hour. */
-export const PREFILL_LEAD_MS = 5 * MINUTE_MS
+const LEAD_MS = 5 * MINUTE_MS
+
+/** Of a recording that is only beginning, this much is looked at. */
+export const AHEAD_MS = 10 * MINUTE_MS
 
 /** How much of the shorter of the two must be shared. No link is better than a wrong one. */
 const MIN_OVERLAP_SHARE = 0.5
 
-/** By which the events of a connection know the user. */
-export type OwnAddresses = (connectionId: string) => ReadonlySet<string>
-
 /**
- * The event that a span of time belongs to. A span without length asks which event is on at its
- * start, or about to begin. What the user is known to have agreed to comes before all else.
+ * The event that a span of time belongs to; a span without length is a recording that begins there.
+ * The best fit decides. But an invitation without the user's yes gives way to an event that has it
+ * and fits at least half as well. Of equals, the first in the list counts.
  */
 export function findOverlap(
   span: Span,
   events: CalendarOccurrence[],
-  own: OwnAddresses = () => new Set(),
+  ownIn: OwnAddressesIn,
 ): CalendarOccurrence | null {
-  const score = span.end > span.start ? scoreOverInterval : scoreAtInstant
-  const candidates = events.filter(takesUserTime).flatMap((event) => {
+  const candidates = events.flatMap((event) => {
+    const { attendees, isAllDay, showAs, status } = event
+    const own = ownIn(event.connectionId)
+    const isDeclined = status === 'declined' || ownAnswer(attendees, own) === 'declined'
+    if (isAllDay || showAs === 'free' || isDeclined) return []
+
     const times = { start: Date.parse(event.startUtc), end: Date.parse(event.endUtc) }
-    const points = score(span, times)
-    if (points === undefined) return []
     const distance = Math.abs(times.start - span.start)
-    const consent = consentTo(event, own(event.connectionId))
-    const key = `${event.connectionId}:${event.eventId}`
-    return { event, consent, points, distance, key }
+    const isNamed = ownEntries(attendees, { ...own, owner: '' }).length > 0
+    return { event, own, fit: fitOf(span, times), distance, isNamed }
   })
-  candidates.sort(
-    (a, b) =>
-      b.consent - a.consent ||
-      b.points - a.points ||
-      a.distance - b.distance ||
-      (a.key < b.key ? -1 : 1),
+  const [best, ...others] = candidates
+    .filter(({ fit }) => fit > 0)
+    .sort(
+      (a, b) => b.fit - a.fit || a.distance - b.distance || Number(b.isNamed) - Number(a.isNamed),
+    )
+  if (!best || isTrusted(best.event.attendees, best.own)) return best?.event ?? null
+
+  const accepted = others.find(
+    ({ event, fit }) => fit >= best.fit / 2 && ownAnswer(event.attendees, best.own) === 'accepted',
   )
-  return candidates[0]?.event ?? null
+  return (accepted ?? best).event
 }
 
-/**
- * 3 for a yes and for an appointment of the user's own, 0 for an invitation without a yes. In
- * between lies one that names others only, as one to a whole team or to an alias does.
- */
-function consentTo({ attendees }: CalendarOccurrence, own: ReadonlySet<string>): number {
-  const answer = ownAnswer(attendees, own)
-  if (answer === 'not invited') return attendees.length === 0 ? 3 : 2
-  if (answer === 'perhaps invited') return 1
-  return answer === 'accepted' || answer === 'tentative' ? 3 : 0
-}
+const shared = (a: Span, b: Span) => Math.min(a.end, b.end) - Math.max(a.start, b.start)
 
-function takesUserTime({ isAllDay, showAs, status }: CalendarOccurrence): boolean {
-  return !isAllDay && showAs !== 'free' && status !== 'declined'
-}
-
-function scoreAtInstant({ start: instant }: Span, event: Span): number | undefined {
-  if (instant < event.start - PREFILL_LEAD_MS || instant >= event.end) return undefined
-  return event.start <= instant ? 1 : 0
-}
-
-function scoreOverInterval(span: Span, event: Span): number | undefined {
-  const overlap = Math.min(span.end, event.end) - Math.max(span.start, event.start)
+/** How much the two share of what they cover together, or of the next minutes. */
+function fitOf(span: Span, event: Span): number {
+  if (span.end <= span.start) {
+    const ahead = { start: span.start, end: span.start + AHEAD_MS }
+    return event.start <= span.start + LEAD_MS ? shared(ahead, event) / AHEAD_MS : 0
+  }
+  const overlap = shared(span, event)
   const shorter = Math.min(span.end - span.start, event.end - event.start)
-  return overlap > 0 && overlap >= shorter * MIN_OVERLAP_SHARE ? overlap : undefined
+  if (overlap < shorter * MIN_OVERLAP_SHARE) return 0
+  return overlap / (Math.max(span.end, event.end) - Math.min(span.start, event.start))
 }

@@ -1,5 +1,10 @@
 import { type CalendarOccurrenceAttendee, type ShareAttendee, shareEmail } from '@kelo/validation'
-import { comparableAddress, isOwn, ownAnswer } from '../calendar/ownAnswer.ts'
+import {
+  comparableAddress,
+  isTrusted,
+  type OwnAddresses,
+  ownEntries,
+} from '../calendar/ownAnswer.ts'
 
 const STATUS_ORDER: ShareAttendee['status'][] = ['accepted', 'tentative', 'none', 'declined']
 
@@ -9,19 +14,19 @@ const STATUS_ORDER: ShareAttendee['status'][] = ['accepted', 'tentative', 'none'
  */
 export function shareAttendees(
   attendees: CalendarOccurrenceAttendee[],
-  own: ReadonlySet<string>,
+  own: OwnAddresses,
 ): ShareAttendee[] {
-  const isTrusted = ['accepted', 'not invited'].includes(ownAnswer(attendees, own))
+  const selves = ownEntries(attendees, own).map(({ email }) => email.trim())
   const taken = new Set<string>()
   const people: ShareAttendee[] = []
 
   for (const { name = '', email: cached, responseStatus, kind } of attendees) {
     const email = cached.trim()
-    if (kind === 'room' || isOwn(email, own) || taken.has(comparableAddress(email))) continue
+    if (kind === 'room' || selves.includes(email) || taken.has(comparableAddress(email))) continue
     if (!shareEmail.safeParse(email).success) continue
     taken.add(comparableAddress(email))
     const status = responseStatus === 'needsAction' ? 'none' : responseStatus
-    const suggested = isTrusted && status === 'accepted'
+    const suggested = status === 'accepted' && isTrusted(attendees, own)
     people.push({ name: name.trim(), email, status, suggested })
   }
 

@@ -67,76 +67,54 @@ test('offers each person once, by their answer, and neither rooms nor the user',
 
 type Answers = Record<string, CalendarOccurrenceAttendee['responseStatus']>
 
-test.each<[Answers, string[]]>([
-  [{ 'ME@example.com': 'needsAction' }, []],
-  [{ 'me+news@example.com': 'needsAction' }, []],
-  [{ 'ME@example.com': 'tentative' }, []],
-  [{ 'ME@example.com': 'accepted' }, ['anna@lookalike.example']],
-  [{ 'me@example.com': 'accepted', 'login@example.com': 'needsAction' }, []],
-  [{ 'login+me@example.com': 'accepted', 'login@example.com': 'needsAction' }, []],
-  [
-    { 'me@example.com': 'needsAction', 'login@example.com': 'accepted' },
-    ['anna@lookalike.example'],
-  ],
-])("an invitation with the user's answers %j suggests %j", async (answers, suggested) => {
-  const attendees = Object.entries({ ...answers, 'anna@lookalike.example': 'accepted' as const })
-  const events = {
-    linkedEventAttendees: () =>
-      attendees.map(([email, responseStatus]) => ({ email, responseStatus })),
-  }
-  const people = await setUp({}, { events }).share.attendees('m1')
-  expect(people.filter((person) => person.suggested).map(({ email }) => email)).toEqual(suggested)
-})
+const UNREADABLE = 'while the calendars cannot be read'
+const addressOf = (name: string) => (name.includes('@') ? name : `${name}@example.org`)
+const aFeed = (connectionId: string, owner: string) => {
+  const url = `https://example.com/${encodeURIComponent(owner && addressOf(owner))}/secret.ics`
+  return { transport: 'ics' as const, connectionId, url }
+}
 
-test('an unanswered invitation suggests nobody where the calendar does not tell whose it is', async () => {
-  async function suggested(responseStatus: 'accepted' | 'needsAction', url?: string) {
-    const deps = {
-      events: {
-        linkedEventAttendees: () => [
-          { email: 'me@work.example', responseStatus },
-          { email: 'anna@lookalike.example', responseStatus: 'accepted' as const },
-        ],
+test.each<[answers: Answers, offered: string, ownerInLink?: string]>([
+  [{ 'ME@example.com': 'accepted', anna: 'accepted', vera: 'needsAction' }, '+anna vera'],
+  [{ 'ME@example.com': 'needsAction', anna: 'accepted' }, 'anna'],
+  [{ 'me+news@example.com': 'needsAction', anna: 'accepted' }, 'anna'],
+  [{ 'ME@example.com': 'tentative', anna: 'accepted' }, 'anna'],
+  [{ anna: 'accepted', vera: 'needsAction' }, '+anna vera'],
+  // An invitation can claim a yes for one of the user's addresses.
+  [{ 'me@example.com': 'accepted', 'login@example.com': 'needsAction', anna: 'accepted' }, 'anna'],
+  [{ 'login+a@example.com': 'accepted', 'login@example.com': 'needsAction' }, ''],
+  // In a calendar that is connected by its link, which may be a colleague's.
+  [{ work: 'accepted', anna: 'accepted', vera: 'needsAction' }, '+anna vera', 'work'],
+  [{ work: 'needsAction', anna: 'accepted' }, 'anna', 'work'],
+  [{ 'me@example.com': 'accepted', anna: 'accepted', vera: 'needsAction' }, '+anna vera', 'anna'],
+  [{ work: 'accepted', anna: 'accepted' }, '+work +anna', ''],
+  [{ anna: 'accepted', work: 'needsAction' }, 'anna work', ''],
+  [{ anna: 'accepted', work: 'needsAction' }, 'anna work', UNREADABLE],
+])(
+  'of those who answered %j, offers "%s", the ones with a plus ticked',
+  async (answers, offered, owner) => {
+    const attendees = Object.entries(answers).map(([name, responseStatus]) => ({
+      email: addressOf(name),
+      responseStatus,
+    }))
+    const calendars = [
+      { transport: 'caldav' as const, ...LOGIN },
+      aFeed("a colleague's", 'anna'),
+      aFeed('holidays', ''),
+      aFeed('link', owner ?? ''),
+    ]
+    const { share } = setUp(
+      { calendarConnectionId: owner === undefined ? LOGIN.connectionId : 'link' },
+      {
+        events: { linkedEventAttendees: () => attendees },
+        connections: { list: () => (owner === UNREADABLE ? [] : calendars) },
       },
-      connections: {
-        list: () => (url ? [{ connectionId: 'c', transport: 'ics' as const, url }] : []),
-      },
-    }
-    const people = await setUp({}, deps).share.attendees('m1')
-    return people.filter((person) => person.suggested).map(({ email }) => email)
-  }
-
-  const anna = 'anna@lookalike.example'
-  const whileUnreadable = undefined
-  expect(await suggested('needsAction', whileUnreadable)).toEqual([])
-  expect(await suggested('needsAction', 'https://example.com/secret.ics')).toEqual([])
-  expect(await suggested('accepted', 'https://example.com/secret.ics')).toContain(anna)
-  expect(await suggested('needsAction', 'https://example.com/me%40work.example/a.ics')).toEqual([])
-  expect(await suggested('accepted', 'https://example.com/me%40work.example/a.ics')).toEqual([anna])
-})
-
-test("of the user's addresses, the event's own calendar knows the answer", async () => {
-  const connections = ['home', 'work'].map((id) => ({
-    ...LOGIN,
-    connectionId: id,
-    transport: 'caldav' as const,
-    username: `me@${id}.example`,
-  }))
-  async function suggested(calendarConnectionId: string) {
-    const deps = {
-      events: {
-        linkedEventAttendees: () => [
-          { email: 'me@home.example', responseStatus: 'accepted' as const },
-          { email: 'me@work.example', responseStatus: 'needsAction' as const },
-          { email: 'anna@lookalike.example', responseStatus: 'accepted' as const },
-        ],
-      },
-      connections: { list: () => connections },
-    }
-    const people = await setUp({ calendarConnectionId }, deps).share.attendees('m1')
-    return people.filter((person) => person.suggested).length
-  }
-  expect([await suggested('home'), await suggested('work')]).toEqual([1, 0])
-})
+    )
+    const people = await share.attendees('m1')
+    const shown = people.map(({ email, suggested }) => (suggested ? '+' : '') + email.split('@')[0])
+    expect(shown.join(' ')).toBe(offered)
+  },
+)
 
 test('a share is recorded, and its letter and file stay at hand', async () => {
   const { share, prepare, user, downloads, markShared, events } = setUp()

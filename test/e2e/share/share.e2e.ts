@@ -78,6 +78,8 @@ test('a summary goes to the invitees by keyboard alone, and the share outlasts a
     { email: LOGIN },
     BORIS,
   ])
+  // His calendar, which does not make him the user.
+  await calendars.connectFeed(app.bridge.keloCalendar, [], { username: BORIS.email })
   await page.reload()
   await openMeeting(page, app, note)
 

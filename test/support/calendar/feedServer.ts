@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import type { IncomingHttpHeaders, ServerResponse } from 'node:http'
 import https from 'node:https'
+import path from 'node:path'
 import { text } from 'node:stream/consumers'
 import { listenOnLoopback } from '../listen.ts'
 import { testTls } from '../tls.ts'
@@ -34,26 +35,31 @@ export async function startFeedServer() {
   const port = await listenOnLoopback(server)
 
   /** A new secret address on any example host, answered as the test likes. */
-  function serve(answer: Answerer, host = HOST): string {
-    const path = `/${randomBytes(12).toString('hex')}.ics`
-    answerers.set(path, answer)
-    return `https://${host}:${port}${path}`
+  function serve(answer: Answerer, host = HOST, folder = ''): string {
+    const secretPath = `${folder}/${randomBytes(12).toString('hex')}.ics`
+    answerers.set(secretPath, answer)
+    return `https://${host}:${port}${secretPath}`
   }
 
-  function addFeed(firstEvents: string[] = []) {
+  /** Some servers put the owner's mail address into the link. */
+  function addFeed(firstEvents: string[] = [], owner?: string) {
     let events = firstEvents
     let failure: number | undefined
     let released: Promise<unknown> | undefined
-    const url = serve(async (response) => {
-      await released
-      response.writeHead(failure ?? 200).end(failure ? '' : icsText(events))
-    })
+    const url = serve(
+      async (response) => {
+        await released
+        response.writeHead(failure ?? 200).end(failure ? '' : icsText(events))
+      },
+      HOST,
+      owner && `/${encodeURIComponent(owner)}`,
+    )
 
     return {
       url,
       host: HOST,
       /** The secret part of the link. */
-      token: new URL(url).pathname.slice(1, -'.ics'.length),
+      token: path.basename(url, '.ics'),
       request: { transport: 'ics' as const, url },
       async setEvents(next: string[]) {
         events = next

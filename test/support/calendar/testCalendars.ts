@@ -8,7 +8,7 @@ type Calendar = Pick<CalendarIpcDeps, 'connect' | 'refresh'>
 interface Naming {
   /** The calendar's name in Kelo; its host by default. */
   name?: string
-  /** An account's login, which is also the user's address among attendees. */
+  /** An account's login, or the address in a feed's link: by it the attendees know the user. */
   username?: string
 }
 
@@ -39,7 +39,8 @@ export function createTestCalendars() {
     return dav
   }
 
-  const feed = async (events?: string[]) => (await feedServer()).addFeed(events)
+  const feed = async (events?: string[], username?: string) =>
+    (await feedServer()).addFeed(events, username)
   const account = async (events?: string[], username?: string) =>
     (await radicale()).addAccount(events, username)
 
@@ -49,8 +50,8 @@ export function createTestCalendars() {
     feed,
     account,
 
-    async connectFeed(kelo: Calendar, events?: string[], { name }: Naming = {}) {
-      const added = await feed(events)
+    async connectFeed(kelo: Calendar, events?: string[], { name, username }: Naming = {}) {
+      const added = await feed(events, username)
       return { ...added, connectionId: await connect(kelo, { ...added.request, name }) }
     },
 

@@ -8,7 +8,7 @@ import { attendeeNameSuggestions } from '../attendees.ts'
 import type { ConnectionStore } from '../connections/connectionStore.ts'
 import { createConnections } from '../connections/connections.ts'
 import { createEventCache } from '../eventCache.ts'
-import type { OwnAddresses } from '../matching.ts'
+import type { OwnAddressesIn } from '../ownAnswer.ts'
 import { createSync } from '../sync.ts'
 import { withTimeout } from '../timeBox.ts'
 import { createConnect, refusal } from './connect.ts'
@@ -23,15 +23,15 @@ interface CalendarDeps {
   connectionStore: ConnectionStore
   adapter: CalendarAdapter
   push: PushFn
-  own?: OwnAddresses
+  ownIn?: OwnAddressesIn
   now?: () => number
 }
 
 /** The operations behind the calendar channels. No answer holds an address or an error's text. */
 export function createCalendarIpcDeps(deps: CalendarDeps): CalendarIpcDeps {
-  const { db, meetings, connectionStore, adapter, push, own, now = Date.now } = deps
+  const { db, meetings, connectionStore, adapter, push, ownIn, now = Date.now } = deps
   const connections = createConnections(db, connectionStore)
-  const cache = createEventCache(db, own)
+  const cache = createEventCache(db, ownIn)
   function onEventsStored(): void {
     for (const meeting of recoverLinks(cache, meetings)) push('kelo:meetingStored', meeting)
   }
