@@ -140,9 +140,10 @@ export function createEventCache(
       return selectHolder.get(connectionId, eventId, exceptMeetingId)
     },
 
-    /** The well-formed attendees of a meeting's event. Empty without a link, or once it is gone. */
-    linkedEventAttendees(meetingId: string): CalendarOccurrenceAttendee[] {
-      return validAttendees(jsonParse(selectLinkedAttendees.get(meetingId) ?? null))
+    /** The well-formed attendees of a meeting's event. Undefined without a link, or once it is gone. */
+    linkedEventAttendees(meetingId: string): CalendarOccurrenceAttendee[] | undefined {
+      const stored = selectLinkedAttendees.get(meetingId)
+      return stored === undefined ? undefined : validAttendees(jsonParse(stored))
     },
 
     /** Events wholly outside the window stay, so that older meetings keep their attendees. */

@@ -116,6 +116,11 @@ test.each<[answers: Answers, offered: string, ownerInLink?: string]>([
   },
 )
 
+test('an event that has left the calendar is no event without guests', async () => {
+  const { share } = setUp({}, { events: { linkedEventAttendees: () => undefined } })
+  await expect(share.attendees('m1')).rejects.toThrow('calendar_event_missing')
+})
+
 test('a share is recorded, and its letter and file stay at hand', async () => {
   const { share, prepare, user, downloads, markShared, events } = setUp()
   const file = path.join(downloads, FILE_NAME)

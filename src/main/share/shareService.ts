@@ -1,6 +1,7 @@
 import fs from 'node:fs'
 import type { ShareIpcDeps } from '../../shared/api/index.ts'
 import type { ConnectionStore } from '../calendar/connections/connectionStore.ts'
+import { CalendarEventMissingError } from '../calendar/errors.ts'
 import type { EventCache } from '../calendar/eventCache.ts'
 import { ownAddresses } from '../calendar/ownAnswer.ts'
 import type { Settings } from '../settings/settings.ts'
@@ -32,7 +33,7 @@ export function createShareIpcDeps(deps: ShareDeps): ShareIpcDeps {
   function invitees(meetingId: string) {
     const connectionId = meetings.get(meetingId)?.calendarConnectionId
     const own = ownAddresses(connections.list(), deps.accountEmail(), connectionId)
-    return shareAttendees(events.linkedEventAttendees(meetingId), own)
+    return shareAttendees(events.linkedEventAttendees(meetingId) ?? [], own)
   }
 
   function copyLetter(letter: Letter): Promise<void> {
@@ -54,7 +55,10 @@ export function createShareIpcDeps(deps: ShareDeps): ShareIpcDeps {
   }
 
   return {
-    attendees: async (meetingId) => invitees(meetingId),
+    async attendees(meetingId) {
+      if (!events.linkedEventAttendees(meetingId)) throw new CalendarEventMissingError()
+      return invitees(meetingId)
+    },
 
     state: async () => ({ lastClient: settings.read().shareMailClient ?? null }),
 

@@ -4,6 +4,7 @@ import type { Meeting } from '@kelo/shared-types'
 import type { Page } from '@playwright/test'
 import { anEvent, type TestAttendee } from '../../support/calendar/events.ts'
 import type { TestCalendars } from '../../support/calendar/testCalendars.ts'
+import { lastWeek } from '../calendar/screen.ts'
 import { meetingScreen, refuseEdits } from '../meeting/screen.ts'
 import { expectAccessible } from '../support/accessibility.ts'
 import { pressKeys } from '../support/controls.ts'
@@ -212,6 +213,44 @@ test('the transcript is shared as just corrected, and failures lose no choice', 
   expect(fs.readdirSync(kelo.downloadsDir)).toEqual([path.basename(file)])
   expect(kelo.log()).toContain('Kelo share: prepare failed (app): file_write_failed')
   expect(kelo.log()).not.toMatch(/Планёрка|colleague|mailto/)
+})
+
+test('when the organiser has moved a series, another event gives a past meeting its guests', async ({
+  page,
+  kelo,
+  backend,
+  calendars,
+}) => {
+  const { dialog, shareButton, dialogButton } = shareScreen(page)
+  const weeklyAt = (hour: number) => [
+    anEvent({
+      title: 'Ретро',
+      uid: 'series',
+      start: lastWeek(1, hour),
+      attendees: [BORIS],
+      lines: ['RRULE:FREQ=WEEKLY'],
+    }),
+  ]
+  const app = await kelo.launch()
+  const { keloCalendar } = app.bridge
+  const { setEvents, connectionId } = await calendars.connectFeed(keloCalendar, weeklyAt(10))
+  const startedAtMs = lastWeek(1, 10)
+  const meeting = await seedMeeting(kelo, app, { title: 'Разбор', startedAtMs, upTo: 'text' })
+  expect(meeting.calendarEventTitle).toBe('Ретро')
+  await setEvents(weeklyAt(15))
+  await keloCalendar.refresh({ connectionId })
+  await signIn(page, app, backend.addAccount())
+
+  await openMeeting(page, app, meeting)
+  await shareButton.click()
+  await expect(dialog).toContainText('Событие изменилось')
+  await expectAccessible(dialog)
+  await dialogButton('Выбрать другое событие').click()
+  await page.getByRole('option', { name: '15:00–16:00 Ретро' }).click()
+  await dialogButton('Привязать').click()
+  await expect(dialog.getByRole('checkbox', { name: 'Борис Ильин' })).toBeChecked()
+  await page.keyboard.press('Escape')
+  await expect(shareButton).toBeFocused()
 })
 
 test('neither a request nor a title can reach beyond the invitees and Downloads', async ({

@@ -96,7 +96,7 @@ export function createCalendarIpcDeps(deps: CalendarDeps): CalendarIpcDeps {
     },
 
     speakerNameSuggestions: async ({ meetingId }) =>
-      attendeeNameSuggestions(cache.linkedEventAttendees(meetingId)),
+      attendeeNameSuggestions(cache.linkedEventAttendees(meetingId) ?? []),
 
     ...linkOperations(cache, meetings),
   }

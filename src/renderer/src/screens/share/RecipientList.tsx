@@ -35,7 +35,12 @@ function Row({ attendee: { name, email, status }, checked, onToggle }: RowProps)
   )
 }
 
-export function RecipientList({ recipients }: { recipients: Recipients }) {
+interface RecipientListProps {
+  recipients: Recipients
+  onPickEvent: () => void
+}
+
+export function RecipientList({ recipients, onPickEvent }: RecipientListProps) {
   const { t } = useTranslation('share')
   const headId = useId()
   const { status, attendees, selected, addresses, allSelected, toggle } = recipients
@@ -65,6 +70,14 @@ export function RecipientList({ recipients }: { recipients: Recipients }) {
         </div>
       )}
       {status === 'ready' && total === 0 && <p className="share-nobody">{t('empty')}</p>}
+      {status === 'eventGone' && (
+        <div className="share-nobody">
+          <p>{t('eventGone')}</p>
+          <button type="button" className="link-btn" onClick={onPickEvent}>
+            {t('pickEvent')}
+          </button>
+        </div>
+      )}
       {total > 0 && (
         <div className="share-people">
           {attendees.map((attendee) => (

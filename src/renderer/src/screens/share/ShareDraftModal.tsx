@@ -1,5 +1,7 @@
 import type { ListedMeeting } from '@kelo/shared-types'
 import { useState } from 'react'
+import { EventPickerModal } from '../calendar/links/EventPickerModal.tsx'
+import { itemDayIso } from '../calendar/links/meetingCalendarLink.ts'
 import { GuestPrompt } from './GuestPrompt.tsx'
 import { ShareDone } from './ShareDone.tsx'
 import { SharePrepare } from './SharePrepare.tsx'
@@ -18,6 +20,7 @@ interface ShareDraftModalProps {
 export function ShareDraftModal(props: ShareDraftModalProps) {
   const { meeting, isGuest, onClose, onSignIn, onShared } = props
   const [prepared, setPrepared] = useState<PreparedShare | null>(null)
+  const [pickDay, setPickDay] = useState<string | null>(null)
 
   function finish(share: PreparedShare) {
     onShared(share.request.recipients.length)
@@ -26,5 +29,15 @@ export function ShareDraftModal(props: ShareDraftModalProps) {
 
   if (isGuest) return <GuestPrompt onClose={onClose} onSignIn={onSignIn} />
   if (prepared) return <ShareDone {...prepared} onClose={onClose} />
-  return <SharePrepare meeting={meeting} onClose={onClose} onPrepared={finish} />
+  if (pickDay) {
+    return <EventPickerModal meeting={meeting} dayIso={pickDay} onClose={() => setPickDay(null)} />
+  }
+  return (
+    <SharePrepare
+      meeting={meeting}
+      onPickEvent={() => setPickDay(itemDayIso(meeting))}
+      onClose={onClose}
+      onPrepared={finish}
+    />
+  )
 }

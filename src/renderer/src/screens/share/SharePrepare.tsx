@@ -21,12 +21,14 @@ function useContent(available: boolean) {
 
 interface SharePrepareProps {
   meeting: ListedMeeting
+  onPickEvent: () => void
   onClose: () => void
   onPrepared: (prepared: PreparedShare) => void
 }
 
 /** Who gets the letter, what it carries and where it opens. */
-export function SharePrepare({ meeting, onClose, onPrepared }: SharePrepareProps) {
+export function SharePrepare(props: SharePrepareProps) {
+  const { meeting, onPickEvent, onClose, onPrepared } = props
   const { t, i18n } = useTranslation('share')
   const titleId = useId()
   const recipients = useRecipients(meeting.id)
@@ -94,7 +96,7 @@ export function SharePrepare({ meeting, onClose, onPrepared }: SharePrepareProps
         )}
       </div>
 
-      <RecipientList recipients={recipients} />
+      <RecipientList recipients={recipients} onPickEvent={onPickEvent} />
 
       <div className="share-settings">
         <ContentRow

@@ -1,5 +1,6 @@
 import type { ShareAttendee } from '@kelo/validation'
 import { useEffect, useState } from 'react'
+import { eventLinkFailure } from '../../lib/errors/eventLinkFailure.ts'
 import { askShare } from './nativeShare.ts'
 
 export type Recipients = ReturnType<typeof useRecipients>
@@ -8,7 +9,7 @@ const addressesOf = (attendees: ShareAttendee[]) => attendees.map(({ email }) =>
 
 /** The event's invitees, and which of them get the letter. */
 export function useRecipients(meetingId: string) {
-  const [status, setStatus] = useState<'loading' | 'ready' | 'unavailable'>('loading')
+  const [status, setStatus] = useState<'loading' | 'ready' | 'eventGone' | 'unavailable'>('loading')
   const [attendees, setAttendees] = useState<ShareAttendee[]>([])
   const [selected, setSelected] = useState<ReadonlySet<string>>(new Set())
 
@@ -21,7 +22,8 @@ export function useRecipients(meetingId: string) {
         setSelected(new Set(addressesOf(list.filter(({ suggested }) => suggested))))
         setStatus('ready')
       },
-      () => wanted && setStatus('unavailable'),
+      (error) =>
+        wanted && setStatus(eventLinkFailure(error) === 'missing' ? 'eventGone' : 'unavailable'),
     )
     return () => {
       wanted = false

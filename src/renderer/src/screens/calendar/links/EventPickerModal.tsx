@@ -9,19 +9,28 @@ import { useAppState } from '../../../state/useApp.ts'
 import { calendarColors } from '../calSlot.ts'
 import { useCalendarConnections } from '../data/useCalendarConnections.ts'
 import { useCalendarList } from '../data/useCalendarList.ts'
+import { useMeetingChange } from '../data/useMeetingChange.ts'
 import { eventTitle } from '../formats.ts'
-import { type EventRef, eventKey, isSameEvent, linkOf, refOf } from '../week/eventRef.ts'
-import { formatTimeRange, itemStartMs, sortByProximity } from './meetingCalendarLink.ts'
+import { eventKey, isSameEvent, linkOf, refOf } from '../week/eventRef.ts'
+import {
+  formatTimeRange,
+  itemStartMs,
+  shouldApplyEventTime,
+  sortByProximity,
+} from './meetingCalendarLink.ts'
 import { PickerList, PickerOption } from './PickerList.tsx'
 import { RequestDialog } from './RequestDialog.tsx'
+
+const FAILURE_TEXTS = {
+  missing: 'errorEventMissing',
+  taken: 'errorEventTaken',
+  other: 'errorGeneric',
+} as const
 
 interface EventPickerModalProps {
   meeting: ListedMeeting
   /** The local day to list, "YYYY-MM-DD". */
   dayIso: string
-  busy: boolean
-  error: string | null
-  onConfirm: (event: EventRef) => void
   onClose: () => void
 }
 
@@ -40,10 +49,11 @@ function NoEvents() {
   )
 }
 
-/** Chooses an event of the meeting's day. An event carries one item, so a taken one is not offered. */
-export function EventPickerModal({ meeting, dayIso, onConfirm, ...dialog }: EventPickerModalProps) {
+/** Links the meeting to an event of its day. An event carries one item, so a taken one is not offered. */
+export function EventPickerModal({ meeting, dayIso, onClose }: EventPickerModalProps) {
   const { t, i18n } = useTranslation('meetingDetail', { keyPrefix: 'calendarLink' })
   const meetings = useAppState((state) => state.meetings)
+  const { send, busy, failure } = useMeetingChange(onClose)
   const current = linkOf(meeting)
   const [selected, setSelected] = useState(current)
   const messageId = useId()
@@ -78,7 +88,7 @@ export function EventPickerModal({ meeting, dayIso, onConfirm, ...dialog }: Even
         detail={holder && t('takenBy', { title: holder.title })}
         badge={isCurrent ? t('pickerCurrent') : undefined}
         selected={isSameEvent(event, selected)}
-        disabled={dialog.busy || holder !== undefined}
+        disabled={busy || holder !== undefined}
         onSelect={() => setSelected(refOf(event))}
       />
     )
@@ -107,14 +117,22 @@ export function EventPickerModal({ meeting, dayIso, onConfirm, ...dialog }: Even
     )
   }
 
+  function link() {
+    if (!selected) return
+    const takesTime = shouldApplyEventTime(meeting) && { applyEventTime: true }
+    void send('linkMeeting', { meetingId: meeting.id, ...selected, ...takesTime })
+  }
+
   return (
     <RequestDialog
-      {...dialog}
+      busy={busy}
+      error={failure && t(FAILURE_TEXTS[failure])}
       title={t('pickerTitle')}
       describedBy={messageId}
       confirmLabel={t('pickerConfirm')}
       canConfirm={selected !== null && !isSameEvent(selected, current)}
-      onConfirm={() => selected && onConfirm(selected)}
+      onConfirm={link}
+      onClose={onClose}
     >
       <p id={messageId} className="sub">
         {t('pickerDescription', { day: dayLabel })}

@@ -6,16 +6,10 @@ import { tipIfClipped } from '../../../components/tooltip/tip.ts'
 import { useAppActions, useAppState } from '../../../state/useApp.ts'
 import { useMeetingChange } from '../data/useMeetingChange.ts'
 import { eventTitle } from '../formats.ts'
-import { type EventRef, linkOf } from '../week/eventRef.ts'
+import { linkOf } from '../week/eventRef.ts'
 import { EventChipMenu } from './EventChipMenu.tsx'
 import { EventPickerModal } from './EventPickerModal.tsx'
-import { formatTimeRange, itemDayIso, shouldApplyEventTime } from './meetingCalendarLink.ts'
-
-const FAILURE_TEXTS = {
-  missing: 'errorEventMissing',
-  taken: 'errorEventTaken',
-  other: 'errorGeneric',
-} as const
+import { formatTimeRange, itemDayIso } from './meetingCalendarLink.ts'
 
 type Mode = { name: 'rest' | 'picking' } | { name: 'menu'; anchor: DOMRect }
 
@@ -26,7 +20,7 @@ export function MeetingEventChip({ meeting }: { meeting: ListedMeeting }) {
   const signedIn = useAppState((state) => state.signedIn)
   const chip = useRef<HTMLButtonElement>(null)
   const [mode, setMode] = useState<Mode>({ name: 'rest' })
-  const { send, busy, failure, forgetFailure } = useMeetingChange(() => setMode({ name: 'rest' }))
+  const { send, busy, failure, forgetFailure } = useMeetingChange()
 
   const dayIso = itemDayIso(meeting)
   if (!dayIso) return null
@@ -36,21 +30,16 @@ export function MeetingEventChip({ meeting }: { meeting: ListedMeeting }) {
   const isLinked = Boolean(linkOf(meeting)?.connectionId)
   // Deleting a calendar leaves its links, without their titles.
   const title = isLinked ? eventTitle(meeting.calendarEventTitle) : t('noEvent')
-  const error = failure && t(FAILURE_TEXTS[failure])
 
   function closeMenu({ restoreFocus }: { restoreFocus: boolean }) {
     setMode({ name: 'rest' })
     if (restoreFocus) chip.current?.focus()
   }
 
-  function showPicker(isShown: boolean) {
+  function pickEvent() {
+    if (!signedIn) return requestSignIn()
     forgetFailure()
-    setMode({ name: isShown ? 'picking' : 'rest' })
-  }
-
-  function link(event: EventRef) {
-    const takesTime = shouldApplyEventTime(meeting) && { applyEventTime: true }
-    void send('linkMeeting', { meetingId, ...event, ...takesTime })
+    setMode({ name: 'picking' })
   }
 
   return (
@@ -77,9 +66,9 @@ export function MeetingEventChip({ meeting }: { meeting: ListedMeeting }) {
         )}
         <Icon name="chevronDown" size={14} />
       </button>
-      {error && mode.name !== 'picking' && (
+      {failure && (
         <span className="set-hint set-hint--error" role="alert">
-          {error}
+          {t('errorGeneric')}
         </span>
       )}
 
@@ -90,7 +79,7 @@ export function MeetingEventChip({ meeting }: { meeting: ListedMeeting }) {
           label={title}
           meeting={meeting}
           isLinked={isLinked}
-          onPickEvent={() => (signedIn ? showPicker(true) : requestSignIn())}
+          onPickEvent={pickEvent}
           onUnlink={() => send('unlinkMeeting', { meetingId })}
           onClose={closeMenu}
         />
@@ -99,10 +88,7 @@ export function MeetingEventChip({ meeting }: { meeting: ListedMeeting }) {
         <EventPickerModal
           meeting={meeting}
           dayIso={dayIso}
-          busy={busy}
-          error={error}
-          onConfirm={link}
-          onClose={() => showPicker(false)}
+          onClose={() => setMode({ name: 'rest' })}
         />
       )}
     </>
