@@ -1,6 +1,6 @@
 import { writeSampleRecording } from '../../support/generatedModels/speechWav.ts'
 import { importDialog } from '../support/imports.ts'
-import { openMeeting, seedDocument, seedMeeting } from '../support/meetings.ts'
+import { openMeeting, seedDocument, seedMeeting, storedMeeting } from '../support/meetings.ts'
 import { expect, test } from '../support/test.ts'
 import { meetingScreen } from './screen.ts'
 
@@ -55,4 +55,70 @@ test('typing goes on where it was after a dialog, a menu and a way through the o
   await dismissImport()
   await page.keyboard.type(' два')
   await expect(editor('Текст')).toHaveText('раздва раз дватри')
+})
+
+test('corrections are stored while the caret stays in the text, and survive a crash', async ({
+  page,
+  kelo,
+}) => {
+  const app = await kelo.launch()
+  const meeting = await seedMeeting(kelo, app)
+  await app.bridge.kelo.saveSummary({ meetingId: meeting.id, summaryMd: 'Итоги' })
+  await page.reload()
+  await openMeeting(page, app, meeting)
+  const { tab, editor, typeAfter } = meetingScreen(page)
+  const stored = async () => JSON.stringify(await storedMeeting(app, meeting))
+
+  await typeAfter(/проекта/, ' раз')
+  await typeAfter(/пятницу/, ' два')
+  await expect.poll(stored).toMatch(/проекта раз.*пятницу два/)
+  // Typed on over an answer that brings the text as it was.
+  await page.keyboard.type(' три')
+  await expect.poll(stored).toContain('пятницу два три')
+  await expect(editor('Транскрипт')).toBeFocused()
+  await page.keyboard.press('ControlOrMeta+z')
+  await page.keyboard.press('ControlOrMeta+z')
+  await page.keyboard.type(' и всё')
+  await expect(editor('Транскрипт')).toContainText(/проекта раз.*пятницу и всё/)
+  await expect.poll(stored).toContain('пятницу и всё')
+
+  await tab('Саммари').click()
+  await typeAfter('Итоги', ' и планы')
+  await expect.poll(stored).toContain('Итоги и планы')
+  await expect(editor('Саммари')).toBeFocused()
+
+  await app.kill()
+  const again = await kelo.launch()
+  const segments = [{ text: /проекта раз$/ }, { text: /пятницу и всё$/ }, {}]
+  expect(await storedMeeting(again, meeting)).toMatchObject({
+    summaryMd: 'Итоги и планы',
+    segments: segments.map(({ text = /./ }) => ({ text: expect.stringMatching(text) })),
+  })
+})
+
+test('what Escape takes back in a summary can be undone, also after it was stored', async ({
+  page,
+  kelo,
+}) => {
+  const app = await kelo.launch()
+  const meeting = await seedMeeting(kelo, app)
+  await app.bridge.kelo.saveSummary({ meetingId: meeting.id, summaryMd: '## Итоги\n\nсрок' })
+  await page.reload()
+  await openMeeting(page, app, meeting)
+  const { tab, editor, typeAfter, leaveEditor } = meetingScreen(page)
+  const stored = async () => (await storedMeeting(app, meeting))?.summaryMd
+
+  await tab('Саммари').click()
+  await typeAfter('срок', ' в мае')
+  await expect.poll(stored).toBe('## Итоги\n\nсрок в мае')
+  await page.keyboard.type(' или июне')
+  await page.keyboard.press('Escape')
+  await expect(editor('Саммари')).not.toBeFocused()
+  await expect(editor('Саммари')).toHaveText('Итогисрок')
+  await expect.poll(stored).toBe('## Итоги\n\nсрок')
+
+  await page.keyboard.press('ControlOrMeta+z')
+  await expect(editor('Саммари')).toHaveText('Итогисрок в мае или июне')
+  await leaveEditor()
+  await expect.poll(stored).toBe('## Итоги\n\nсрок в мае или июне')
 })

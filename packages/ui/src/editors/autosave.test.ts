@@ -4,7 +4,11 @@ import { createAutosave } from './autosave.ts'
 /** An editor whose document is a string, with saves that the test settles by hand. */
 function setUp(draft?: string) {
   const editor = { text: '', focused: false, loads: [] as string[] }
-  const saves: { text: string; settle(result: boolean | Error): Promise<void> }[] = []
+  const saves: {
+    text: string
+    isFurther: boolean
+    settle(result: boolean | Error): Promise<void>
+  }[] = []
   const autosave = createAutosave({
     stored: 'stored',
     draft,
@@ -15,14 +19,14 @@ function setUp(draft?: string) {
     read: () => editor.text,
     equal: Object.is,
     isEditing: () => editor.focused,
-    save(text) {
+    save(text, isFurther) {
       const { promise, resolve, reject } = Promise.withResolvers<boolean>()
       async function settle(result: boolean | Error) {
         if (result instanceof Error) reject(result)
         else resolve(result)
         await new Promise(setImmediate)
       }
-      saves.push({ text, settle })
+      saves.push({ text, isFurther, settle })
       return promise
     },
   })
@@ -31,7 +35,12 @@ function setUp(draft?: string) {
     editor.text = text
     return autosave.commit()
   }
-  return { editor, saves, autosave, edit, sent: () => saves.map((save) => save.text) }
+  function revert() {
+    autosave.revert((before) => {
+      editor.text = before
+    })
+  }
+  return { editor, saves, autosave, edit, revert, sent: () => saves.map((save) => save.text) }
 }
 
 test.each([false, new Error('refused')])(
@@ -54,7 +63,7 @@ test.each([false, new Error('refused')])(
 test.each([true, false])(
   'the echo of an older save never replaces a newer text, whose save gives %s',
   async (result) => {
-    const { editor, saves, autosave, edit } = setUp()
+    const { editor, saves, autosave, edit, revert } = setUp()
     void edit('one')
     void edit('two')
     autosave.receive('one')
@@ -62,7 +71,7 @@ test.each([true, false])(
     await saves[1]?.settle(result)
     expect([editor.text, editor.loads]).toEqual(['two', ['stored']])
 
-    autosave.revert()
+    revert()
     expect(editor.text).toBe(result ? 'two' : 'one')
   },
 )
@@ -98,9 +107,25 @@ test('a draft is shown as unsaved: a commit sends it, a revert gives it up', () 
   expect(kept.sent()).toEqual(['draft'])
 
   const dropped = setUp('draft')
-  dropped.autosave.revert()
+  dropped.revert()
   void dropped.autosave.commit()
   expect([dropped.editor.text, dropped.sent()]).toEqual(['stored', []])
+})
+
+test('a text that was saved during its edit goes back to what it was before, also in the store', async () => {
+  const { editor, saves, autosave, revert, sent } = setUp()
+  for (const [index, text] of ['one', 'two'].entries()) {
+    editor.text = text
+    autosave.saveMeanwhile()
+    autosave.receive(text)
+    await saves[index]?.settle(text === 'one')
+  }
+  revert()
+  const saved = autosave.commit()
+  await saves[2]?.settle(true)
+  expect([await saved, sent(), editor.text]).toEqual([true, ['one', 'two', 'stored'], 'stored'])
+  expect(saves.map(({ isFurther }) => isFurther)).toEqual([false, true, true])
+  expect(editor.loads).toEqual(['stored'])
 })
 
 test('nothing is sent once the editor is gone', async () => {

@@ -13,16 +13,21 @@ interface AutosaveDeps<Content> {
   equal(a: Content, b: Content): boolean
   isEditing(): boolean
   canSave?: () => boolean
-  save(content: Content): SaveResult
+  /** `isFurther` says that the text was saved before and has not been left since. */
+  save(content: Content, isFurther: boolean): SaveResult
 }
 
 export interface Autosave<Content> {
   /** Takes the owner's content, and shows it as soon as no edit would be lost by that. */
   receive(content: Content): void
-  /** Sends a changed or still unsaved document. Resolves to the result of the newest save. */
+  /** Sends a changed or still unsaved document whose user goes on with it. */
+  saveMeanwhile(): void
+  /** The same once it is left. Resolves to the result of the newest save. */
   commit(): Promise<boolean>
-  /** Gives up the edits that are neither stored nor on their way to the store. */
-  revert(): void
+  /**
+   * Has `edit` bring back the text that was last left, or what is stored if that text was refused.
+   */
+  revert(edit: (before: Content) => void): void
   /** The document is gone: from now on nothing is shown or sent. */
   stop(): void
 }
@@ -41,12 +46,16 @@ export function createAutosave<Content>(deps: AutosaveDeps<Content>): Autosave<C
   /** What the saves under way write over. A late echo of it must not come back on screen. */
   let overwritten: Content[] = []
   let stopped = false
+  /** The text when it was last left, unless the store refused it. */
+  let left = stored
+  let isFurther = false
 
   const current = () => read(status === 'failed' ? stored : sent)
 
   function load(content: Content) {
     show(content)
     stored = content
+    left = content
     sent = read(content)
     status = 'saved'
     result = Promise.resolve(true)
@@ -62,7 +71,7 @@ export function createAutosave<Content>(deps: AutosaveDeps<Content>): Autosave<C
 
   async function trySave(content: Content): Promise<boolean> {
     try {
-      return (await save(content)) !== false
+      return (await save(content, isFurther)) !== false
     } catch {
       // The owner reports its own failure; here it only means that the text is still unsaved.
       return false
@@ -76,10 +85,19 @@ export function createAutosave<Content>(deps: AutosaveDeps<Content>): Autosave<C
 
     const attempt: Promise<boolean> = trySave(content).then((saved) => {
       if (saved) stored = content
+      else if (left === content) left = stored
       if (result === attempt) finishSave(saved)
       return saved
     })
     result = attempt
+    isFurther = true
+  }
+
+  function saveMeanwhile() {
+    if (stopped) return
+    const content = current()
+    if (canSave() && (status === 'failed' || !equal(content, sent))) send(content)
+    else showWaiting()
   }
 
   function finishSave(saved: boolean) {
@@ -104,17 +122,21 @@ export function createAutosave<Content>(deps: AutosaveDeps<Content>): Autosave<C
       showWaiting()
     },
 
+    saveMeanwhile,
+
     commit() {
-      if (stopped) return result
-      const content = current()
-      if (canSave() && (status === 'failed' || !equal(content, sent))) send(content)
-      else showWaiting()
+      saveMeanwhile()
+      left = status === 'saving' ? sent : stored
+      isFurther = false
       return result
     },
 
-    revert() {
-      if (status === 'saving') show(sent)
-      else load(waiting ?? stored)
+    revert(edit) {
+      edit(left)
+      if (status !== 'failed' || left !== stored) return
+      sent = read(stored)
+      status = 'saved'
+      result = Promise.resolve(true)
     },
 
     stop() {

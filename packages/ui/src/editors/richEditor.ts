@@ -82,25 +82,36 @@ export function createRichEditor(options: RichEditorOptions): Editor {
   return editor
 }
 
+const PAUSE_MS = 2000
+
 /**
- * Commits whenever the focus leaves the editor or the page goes away, and every change made after
- * that: the browser's undo reaches back into a text that was left. The function that it returns
- * destroys the editor, after one last commit if asked.
+ * Saves whenever the user pauses, the focus leaves the editor or the page goes away, and every change
+ * made after that: the browser's undo reaches back into a text that was left. The function that it
+ * returns destroys the editor, after one last commit if asked.
  */
-export function commitOnLeave(
+export function keepSaved(
   editor: Editor,
-  { commit, stop }: Pick<Autosave<unknown>, 'commit' | 'stop'>,
+  { saveMeanwhile, commit, stop }: Pick<Autosave<unknown>, 'saveMeanwhile' | 'commit' | 'stop'>,
 ): (save: boolean) => void {
+  let pause: ReturnType<typeof setTimeout> | undefined
   const listening = new AbortController()
   const { signal } = listening
-  editor.view.dom.addEventListener('focusout', commit, { signal })
-  window.addEventListener('pagehide', commit, { signal })
+
+  function leave() {
+    clearTimeout(pause)
+    void commit()
+  }
+  editor.view.dom.addEventListener('focusout', leave, { signal })
+  window.addEventListener('pagehide', leave, { signal })
   editor.on('update', () => {
-    if (!editor.isFocused) void commit()
+    clearTimeout(pause)
+    if (editor.isFocused) pause = setTimeout(saveMeanwhile, PAUSE_MS)
+    else leave()
   })
 
   return (save) => {
     listening.abort()
+    clearTimeout(pause)
     if (save) void commit()
     stop()
     editor.destroy()

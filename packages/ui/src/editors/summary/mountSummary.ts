@@ -1,7 +1,8 @@
 import type { Editor } from '@tiptap/core'
+import { closeHistory } from '@tiptap/pm/history'
 import { createAutosave, type SaveResult } from '../autosave.ts'
 import { describeTextbox, loadDocument } from '../document.ts'
-import { commitOnLeave, createRichEditor } from '../richEditor.ts'
+import { createRichEditor, keepSaved } from '../richEditor.ts'
 import { clipboardProps, readPastedText } from './clipboard.ts'
 import { summaryExtensions } from './extensions.ts'
 import { readMarkdown } from './readMarkdown.ts'
@@ -16,7 +17,7 @@ export interface SummaryOptions {
   onBlurCommit?: ((markdown: string) => SaveResult) | undefined
   /** Asked as the editor goes away. False drops an unsaved edit whose text has been replaced. */
   shouldCommitOnUnmount?: (() => boolean) | undefined
-  /** Called after Escape has brought back the stored text. */
+  /** Called after Escape has brought back the text as it was when the caret came in. */
   onEscape?: (() => void) | undefined
 }
 
@@ -34,6 +35,14 @@ function createEditor(host: HTMLElement, editable: boolean): Editor {
 
 function show(editor: Editor, markdown: string) {
   loadDocument(editor.view, readMarkdown(editor.schema, markdown))
+}
+
+/** Brings a text back by an edit, which can be undone. */
+function restore({ schema, state, view }: Editor, markdown: string) {
+  const { doc, tr } = state
+  const before = readMarkdown(schema, markdown)
+  if (doc.eq(before)) return
+  view.dispatch(closeHistory(tr.replaceWith(0, doc.content.size, before.content)))
 }
 
 export function mountSummaryViewer(host: HTMLElement, options: () => SummaryOptions) {
@@ -62,14 +71,14 @@ export function mountSummaryEditor(host: HTMLElement, options: () => SummaryOpti
     isEditing: () => editor.isFocused,
     save: (markdown) => options().onBlurCommit?.(markdown),
   })
-  const close = commitOnLeave(editor, autosave)
+  const close = keepSaved(editor, autosave)
 
   view.dom.addEventListener('keydown', (event) => {
     // During a composition Escape belongs to the input method.
     if (event.key !== 'Escape' || event.isComposing) return
-    autosave.revert()
-    view.dom.blur()
+    autosave.revert((before) => restore(editor, before))
     options().onEscape?.()
+    view.dom.blur()
   })
 
   // The toolkit takes the focus into the text, where the next press of Space would write one.

@@ -79,7 +79,7 @@ test.each([
   const { typeOver, rerender, onCommit } = show({ variant })
   typeOver(6, '')
   rerender({ variant: 'note' })
-  expect(onCommit.mock.calls).toEqual([[saved]])
+  expect(onCommit.mock.calls).toEqual([[saved, false]])
 })
 
 test.each<[string, (edit: Transaction) => void, string]>([
@@ -114,5 +114,5 @@ test('typing is saved when the page goes away with the caret still in the text',
   const { typeOver, onCommit } = show()
   typeOver(0, 'Ну ')
   window.dispatchEvent(new Event('pagehide'))
-  expect(onCommit.mock.calls).toEqual([[[{ ...HELLO, text: 'Ну Привет', ai: false }, YES]]])
+  expect(onCommit.mock.calls).toEqual([[[{ ...HELLO, text: 'Ну Привет', ai: false }, YES], false]])
 })

@@ -3,7 +3,7 @@ import type { Command } from '@tiptap/pm/state'
 import { createAutosave, type SaveResult } from '../autosave.ts'
 import { describeTextbox, loadDocument } from '../document.ts'
 import { keepPaths } from '../markdown/readInline.ts'
-import { commitOnLeave, createRichEditor } from '../richEditor.ts'
+import { createRichEditor, keepSaved } from '../richEditor.ts'
 import { glueWithPrevious, reassign } from './commands.ts'
 import { plainExtensions, speakerExtensions } from './extensions.ts'
 import { type Fence, PLAIN_TEXT, readParagraphs } from './markdown.ts'
@@ -31,7 +31,8 @@ export interface TranscriptOptions extends LabelOptions {
   isPlainText?: boolean | undefined
   /** The speaker of segments that have none. While it is empty, nothing is saved. */
   defaultSpeakerId: string
-  onCommit(segments: TranscriptSegment[]): SaveResult
+  /** `isFurther` says that the text was saved before and has not been left since. */
+  onCommit(segments: TranscriptSegment[], isFurther: boolean): SaveResult
   /** Asked as the editor goes away. False drops an unsaved edit whose text has been replaced. */
   shouldCommitOnUnmount?: (() => boolean) | undefined
   readOnly?: boolean | undefined
@@ -148,9 +149,9 @@ export function mountTranscript(
     equal: segmentsEqual,
     isEditing: () => editor.isFocused,
     canSave: () => options().defaultSpeakerId !== '',
-    save: (segments) => options().onCommit([...segments]),
+    save: (segments, isFurther) => options().onCommit([...segments], isFurther),
   })
-  const close = commitOnLeave(editor, autosave)
+  const close = keepSaved(editor, autosave)
 
   function applyAndCommit(command: Command) {
     if (editor.isDestroyed || !editor.isEditable) return

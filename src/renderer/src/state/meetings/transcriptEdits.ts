@@ -44,12 +44,13 @@ export function createTranscriptEdits({ kelo, track, list }: TranscriptEditsDeps
         () => track('speaker_renamed'),
       ),
 
-    saveTranscript: (meetingId: string, segments: Segment[]) =>
+    /** All saves of one edit count once. */
+    saveTranscript: (meetingId: string, segments: Segment[], isFurther = false) =>
       edit(
         meetingId,
         'saveTranscript',
         () => kelo.saveTranscript({ meetingId, segments }),
-        () => track('transcript_edited'),
+        () => isFurther || track('transcript_edited'),
       ),
 
     editSegment: (meetingId: string, segmentId: string, text: string) =>

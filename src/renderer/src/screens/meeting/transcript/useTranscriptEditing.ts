@@ -48,9 +48,9 @@ export function useTranscriptEditing(meeting: Meeting) {
       draft: draft.content,
       defaultSpeakerId: meeting.speakers[0]?.id ?? '',
       shouldCommitOnUnmount: isStillTheText,
-      onCommit(edited: TranscriptSegment[]) {
+      onCommit(edited: TranscriptSegment[], isFurther: boolean) {
         const segments = edited.map(toStored)
-        return drafts.save(key, segments, () => saveTranscript(meeting.id, segments))
+        return drafts.save(key, segments, () => saveTranscript(meeting.id, segments, isFurther))
       },
     },
   }
