@@ -31,7 +31,7 @@ export function transcriptOperations({ db, meetings, searchRows, transcriptRows,
   function rewrite(id: string, write: (before: Meeting) => unknown): Meeting {
     return change(id, () => {
       write(meetings.require(id))
-      searchRows.reindexFts(id)
+      searchRows.reindexTranscript(id)
     })
   }
 

@@ -15,7 +15,7 @@ export function segmentIdOfVectorKey(key: string, meetingId: string): string {
 /**
  * Keeps the full-text and vector tables, which no foreign key reaches, in step with the segments.
  * A meeting's rows are never patched: they all go, and the full-text ones are written again.
- * Its vectors come back later, from the background indexer.
+ * Vectors that went come back later, from the background indexer.
  */
 export function createSearchRows(db: Connection, vecEnabled: boolean) {
   const segmentsToIndex = db
@@ -31,7 +31,7 @@ export function createSearchRows(db: Connection, vecEnabled: boolean) {
      VALUES (?, ?, ?, ?, ?)`,
   )
   const insertRow = db.prepare(
-    'INSERT INTO search_rows (fts_rowid, meeting_id, segment_id) VALUES (?, ?, ?)',
+    'INSERT INTO search_rows (fts_rowid, meeting_id, segment_id, has_vector) VALUES (?, ?, ?, ?)',
   )
   const deleteFts = db.prepare(
     'DELETE FROM search_fts WHERE rowid IN (SELECT fts_rowid FROM search_rows WHERE meeting_id = ?)',
@@ -43,34 +43,53 @@ export function createSearchRows(db: Connection, vecEnabled: boolean) {
       'SELECT segment_id FROM search_rows WHERE meeting_id = ? AND has_vector = 1',
     )
     .pluck()
+  const embeddedAsTheyAre = db
+    .prepare<[string], string>(
+      `SELECT r.segment_id FROM search_rows r
+       JOIN search_fts f ON f.rowid = r.fts_rowid
+       JOIN segments g ON g.meeting_id = r.meeting_id AND g.id = r.segment_id AND g.text = f.text
+       WHERE r.meeting_id = ? AND r.has_vector = 1`,
+    )
+    .pluck()
   const deleteVec = vecEnabled && db.prepare('DELETE FROM search_vec WHERE segment_id = ?')
   const markStale = db.prepare('INSERT OR IGNORE INTO stale_vectors (meeting_id) VALUES (?)')
 
-  function removeVectors(meetingId: string): void {
+  function removeVectors(meetingId: string, kept: Set<string>): void {
     for (const segmentId of embeddedSegmentIds.all(meetingId)) {
+      if (kept.has(segmentId)) continue
       if (deleteVec) deleteVec.run(vectorKey(meetingId, segmentId))
       else markStale.run(meetingId)
     }
   }
 
-  function remove(meetingId: string): void {
-    removeVectors(meetingId)
+  function remove(meetingId: string, kept = new Set<string>()): void {
+    removeVectors(meetingId, kept)
     deleteFts.run(meetingId)
     if (deleteRows.run(meetingId).changes > 0) markErasure.run()
   }
 
-  function insert(meetingId: string): void {
+  function insert(meetingId: string, kept = new Set<string>()): void {
     for (const [id, speakerName, tc, text] of segmentsToIndex.all(meetingId)) {
       const row = insertFts.run(meetingId, speakerName, tc, text, stemForIndex(text))
-      insertRow.run(row.lastInsertRowid, meetingId, id)
+      insertRow.run(row.lastInsertRowid, meetingId, id, kept.has(id) ? 1 : 0)
     }
   }
 
   return {
     /** Call inside the transaction that deletes the meeting. */
-    remove,
+    remove: (meetingId: string) => remove(meetingId),
 
-    /** Call inside the transaction that changes the meeting's segments, speakers or project. */
+    /**
+     * Call inside the transaction that changes the meeting's segments or speakers. A vector stands for
+     * its segment's text alone, so a correction costs only those of the turns that it changes.
+     */
+    reindexTranscript(meetingId: string): void {
+      const kept = new Set(vecEnabled ? embeddedAsTheyAre.all(meetingId) : [])
+      remove(meetingId, kept)
+      insert(meetingId, kept)
+    },
+
+    /** Call inside the transaction that adds the meeting or moves it to another project. */
     reindexFts(meetingId: string): void {
       remove(meetingId)
       insert(meetingId)

@@ -50,6 +50,15 @@ test('an edit after indexing still waits for the disk', async () => {
   expect(level()).toBe(before)
 })
 
+test('a corrected turn leaves the other turns their vectors', async () => {
+  const { store, near } = open([saying('m', ['10', '20', '30'])])
+  await store.indexPendingVectors(64)
+  store.editSegment('m', 'g2', '40')
+  expect([store.pendingVectorCount(), await near('0')]).toEqual([1, ['m/g1', 'm/g3']])
+  await store.indexPendingVectors(64)
+  expect(await near('0')).toEqual(['m/g1', 'm/g3', 'm/g2'])
+})
+
 test('a renamed project keeps its vectors, and one that takes its old name gets none', async () => {
   const { store, near } = open([saying('m', ['10'])])
   await store.indexPendingVectors(64)
