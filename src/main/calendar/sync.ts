@@ -50,7 +50,7 @@ export type Sync = ReturnType<typeof createSync>
 
 /** Keeps the cache in step with the servers. It has no timer: only the user's doings start it. */
 export function createSync({ connections, cache, adapter, onEventsStored, push, now }: SyncDeps) {
-  const inFlight = new Map<string, Promise<void>>()
+  const inFlight = new Map<string, Promise<FailureReason | undefined>>()
   const lastTriggered = new Map<string, number>()
 
   function pushEventsUpdated(window = getSyncWindow(now())): void {
@@ -70,43 +70,44 @@ export function createSync({ connections, cache, adapter, onEventsStored, push, 
     }
   }
 
-  async function doSync(id: string): Promise<void> {
+  async function doSync(id: string): Promise<FailureReason | undefined> {
     const connection = connections.get(id)
-    if (!connection) return
+    if (!connection) return undefined
     const revision = connections.revisionOf(id)
     const window = getSyncWindow(now())
     const outcome = await fetchWindow(id, window)
 
     // What an old password fetched says nothing about a connection that was repaired or removed.
-    if (connections.revisionOf(id) !== revision) return
+    if (connections.revisionOf(id) !== revision) return undefined
 
     if (typeof outcome === 'string') {
       console.error(`Kelo: calendar sync failed for connection ${id}: ${outcome}`)
-      connections.markFailed(id, statusForFailure(connection.transport, outcome))
-      return
+      // A computer that wakes has no network yet. That says nothing about the calendar.
+      if (outcome === 'unreachable') lastTriggered.delete(id)
+      else connections.markFailed(id, statusForFailure(connection.transport, outcome))
+      return outcome
     }
     cache.replaceWindow(id, window, outcome.occurrences)
     onEventsStored()
     connections.markSynced(id, { at: new Date(now()).toISOString(), truncated: outcome.truncated })
     pushEventsUpdated(window)
+    return undefined
   }
 
-  /** Joins the connection's running sync, if there is one. A failed fetch becomes its status. */
-  function syncConnection(id: string): Promise<void> {
+  /** Joins the connection's running sync, if there is one. Resolves with why the fetch failed. */
+  function syncConnection(id: string): Promise<FailureReason | undefined> {
     const sync = inFlight.get(id) ?? doSync(id).finally(() => inFlight.delete(id))
     inFlight.set(id, sync)
     return sync
   }
 
-  function isDue(
-    { connectionId, status, lastSyncedAt }: CalendarConnectionSummary,
-    retries: boolean,
-  ): boolean {
+  function isDue({ connectionId, status, lastSyncedAt }: CalendarConnectionSummary): boolean {
     // A time still to come was written while the clock was ahead.
     const distance = (at: number) => Math.abs(now() - at)
-    const isStale = distance(lastSyncedAt ? Date.parse(lastSyncedAt) : 0) > STALE_MS
+    const isStale =
+      status === 'error' || distance(lastSyncedAt ? Date.parse(lastSyncedAt) : 0) > STALE_MS
     const wasJustTried = distance(lastTriggered.get(connectionId) ?? 0) < STALE_MS
-    return status !== 'needs-reauth' && isStale && (retries || !wasJustTried)
+    return status !== 'needs-reauth' && isStale && !wasJustTried
   }
 
   return {
@@ -118,12 +119,9 @@ export function createSync({ connections, cache, adapter, onEventsStored, push, 
     },
     isSyncInFlight: () => inFlight.size > 0,
 
-    /**
-     * Resolves once no fetch is under way. Never rejects. With `retries` it also asks a server that
-     * has just failed, as they all do while a computer that wakes has no network yet.
-     */
-    async syncStale({ retries = false } = {}): Promise<void> {
-      const due = connections.list().filter((row) => isDue(row, retries))
+    /** Resolves once no fetch is under way. Never rejects. */
+    async syncStale(): Promise<void> {
+      const due = connections.list().filter(isDue)
       for (const { connectionId: id } of due) {
         lastTriggered.set(id, now())
         syncConnection(id).catch((error: unknown) => {

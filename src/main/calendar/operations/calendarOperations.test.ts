@@ -1,5 +1,6 @@
 import fs from 'node:fs'
 import path from 'node:path'
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { CalendarConnectRequest } from '@kelo/validation'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { openTestStore } from '../../../../test/support/archive/testStores.ts'
@@ -253,9 +254,9 @@ describe('synchronising', () => {
   })
 
   test.each([
-    ['unreachable', [false, true, false, true]],
+    ['unreachable', [false, true, true, true]],
     ['auth', [false, true, false, false]],
-  ] as const)('a listing retries after "%s" no more than it should', async (reason, expected) => {
+  ] as const)('after "%s", a listing tries again when that can help', async (reason, expected) => {
     const { calendar, clock, fetch, connected } = setUp()
     const id = await connected()
     fetch.mockRejectedValue(new CalendarSyncError(reason))
@@ -269,6 +270,7 @@ describe('synchronising', () => {
       ])
       expect(occurrences).toHaveLength(1)
       started.push(syncing)
+      await nextTurn()
     }
 
     expect(started).toEqual(expected)
@@ -297,6 +299,7 @@ describe('reading', () => {
     const { calendar, connected, connection, server, clock, fetch } = setUp([])
     await connected()
     server.events = [meetingNow('planned since')]
+    const log = vi.spyOn(console, 'error')
     const title = async () => {
       const answer = await calendar.findOverlap({ instantUtc: new Date(NOW).toISOString() })
       return answer.matched && answer.title
@@ -310,7 +313,8 @@ describe('reading', () => {
     clock.now += 5 * MINUTE_MS + 1
     fetch.mockRejectedValueOnce(new CalendarSyncError('unreachable'))
     await calendar.listEvents(ALWAYS)
-    await expect.poll(async () => (await connection())?.status).toBe('error')
+    await expect.poll(() => log).toHaveBeenCalled()
+    expect((await connection())?.status).toBe('connected')
     expect(await title()).toBe('planned instead')
 
     vi.useFakeTimers()

@@ -64,12 +64,13 @@ export function createCalendarIpcDeps(deps: CalendarDeps): CalendarIpcDeps {
       }),
 
     async refresh({ connectionId }) {
-      await sync.syncConnection(connectionId)
-      const connection = connections.get(connectionId)
-      if (!connection) return { status: 'not_found' }
+      const failure = await sync.syncConnection(connectionId)
+      if (!connections.get(connectionId)) return { status: 'not_found' }
+      // Whoever asks for the events has to see that they did not come.
+      if (failure === 'unreachable') connections.markFailed(connectionId, 'error')
       // A failed sync pushes nothing itself, yet open views have to read the new status.
       sync.pushEventsUpdated()
-      return { status: connection.status === 'connected' ? 'ok' : 'error' }
+      return { status: failure ? 'error' : 'ok' }
     },
 
     async listEvents({ windowStartUtc, windowEndUtc }) {
@@ -81,7 +82,7 @@ export function createCalendarIpcDeps(deps: CalendarDeps): CalendarIpcDeps {
     listEventsForDay: async ({ dateIso }) => ({ occurrences: cache.listEventsForDay(dateIso) }),
 
     async findOverlap({ instantUtc }) {
-      const refreshed = sync.syncStale({ retries: true })
+      const refreshed = sync.syncStale()
       // The event may have moved or been replaced since, but a slow server is no reason for no name.
       await withTimeout(FRESH_ANSWER_MS, () => refreshed).catch(() => {})
       let event = cache.findOverlapAtInstant(instantUtc)

@@ -104,7 +104,7 @@ test('an event without a title has a name on the grid and where it is linked', a
   expect(screen.getByRole('heading', { name: 'Привязать к «Событие календаря»' })).toBeDefined()
 })
 
-test('an open week is read again every five minutes, and when the window gets the focus', async () => {
+test('an open week is read again every five minutes, and with the focus or the network', async () => {
   await open()
   vi.mocked(calendar.listEvents).mockResolvedValue(answer(EVENT, { ...EVENT, eventId: 'new' }))
   await wait(5 * 60_000)
@@ -114,6 +114,13 @@ test('an open week is read again every five minutes, and when the window gets th
   fireEvent.focus(window)
   await settle()
   expect(blocks()).toEqual([])
+
+  vi.mocked(calendar.listEvents).mockResolvedValueOnce(answer(EVENT))
+  fireEvent(window, new Event('online'))
+  await settle()
+  expect(blocks()).toHaveLength(1)
+  fireEvent.focus(window)
+  await settle()
 
   // Said again at every return to the window, it would be noise.
   fireEvent.focus(window)
@@ -133,7 +140,7 @@ test('hours that all fitted into the window still begin with the first in a smal
 test('"open in calendar" draws its week first, and points at the block for a moment', async () => {
   const old = { ...RECORDING, startedAtUtc: iso('09-03T09:30') }
   const calendarNav = { dateIso: old.startedAtUtc, highlightMeetingId: old.id }
-  const { state } = await open([old], { calendarNav })
+  const { state, actions } = await open([old], { calendarNav })
 
   expect(vi.mocked(calendar.listEvents).mock.calls).toMatchObject([
     [{ windowStartUtc: iso('08-30T00:00') }],
@@ -143,6 +150,9 @@ test('"open in calendar" draws its week first, and points at the block for a mom
   expect(document.querySelector('.highlighted')?.ariaLabel).toBe('Запись: Звонок, 09:30 - 10:15')
   await wait(1)
   expect(document.querySelector('.highlighted')).toBeNull()
+
+  act(() => actions.setShowMyRecordings(false))
+  expect(blocks()).toEqual([])
 })
 
 test('a hidden calendar survives a failed read of the list, and is forgotten once deleted', async () => {

@@ -6,7 +6,7 @@ import { type WeekRange, weekRange } from './week/weekRange.ts'
 
 interface Shown {
   week: WeekRange
-  /** The meeting that the user came to see, for as long as this week is shown. */
+  /** The meeting that the user came to see, although the recordings are hidden. */
   soughtId?: string
   /** That meeting, until its highlight ends. */
   highlightId?: string
@@ -31,6 +31,9 @@ export function useWeekNavigation(now: Date) {
     setShown(shownFor(request))
     clearCalendarNav()
   }, [request, clearCalendarNav])
+
+  const showsAll = useAppState((state) => state.showMyRecordings)
+  if (showsAll && shown.soughtId) setShown({ ...shown, soughtId: undefined })
 
   const range = navigableWeeks(now)
   const monday = shown.week.startLocal

@@ -66,7 +66,7 @@ test('a row says what is wrong with its calendar', async () => {
 
   expect(screen.getAllByRole('listitem').map((row) => row.textContent)).toEqual([
     expect.stringContaining('Ссылка перестала работать'),
-    expect.stringContaining('ОшибкаПроверьте логин и пароль приложения'),
+    expect.stringContaining('ОшибкаНе удалось обновить календарь'),
     expect.stringContaining('example.comОбновлено 16 сент., 10:05Показана только часть событий'),
   ])
 })

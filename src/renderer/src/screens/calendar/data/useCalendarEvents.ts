@@ -22,7 +22,9 @@ export function useCalendarEvents(week: WeekRange) {
   // Each read also has the main process ask the servers again, once what it has is old.
   useEffect(() => {
     const timer = setInterval(list.refetch, REREAD_MS)
-    return teardownOf(onWindow('focus', list.refetch), () => clearInterval(timer))
+    return teardownOf(onWindow('focus', list.refetch), onWindow('online', list.refetch), () =>
+      clearInterval(timer),
+    )
   }, [list.refetch])
   return list
 }
