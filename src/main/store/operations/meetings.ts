@@ -2,26 +2,14 @@ import type { Meeting, Task } from '@kelo/shared-types'
 import { normalizeTags } from '../../../shared/meetings/tags.ts'
 import { transact } from '../database/sqlite.ts'
 import { meetingRelFolder } from '../files/paths.ts'
-import { meetingToRow } from '../tables/meetingRecord.ts'
+import { type MeetingRow, meetingToRow } from '../tables/meetingRecord.ts'
 import type { Tables } from '../tables/tables.ts'
 
 export function meetingOperations(tables: Tables) {
   const { db, meetings, searchRows, tagRows, transcriptRows, folders, change } = tables
 
-  // Replacing a row deletes its child rows. Only the share mark is taken over from it.
-  const insertMeeting = db.prepare(
-    `INSERT OR REPLACE INTO meetings (
-       id, title, title_lc, date, date_label, grp, time, duration_min, source, project, tags,
-       participant_ids, notes, summary_generated, summary_md, diarization_status,
-       participant_count, transcript_status, kind, is_plain_text, folder, started_at_utc,
-       last_shared_at, last_shared_count
-     ) VALUES (
-       @id, @title, @title_lc, @date, @date_label, @grp, @time, @duration_min, @source, @project,
-       @tags, @participant_ids, @notes, @summary_generated, @summary_md, @diarization_status,
-       @participant_count, @transcript_status, @kind, @is_plain_text, @folder, @started_at_utc,
-       (SELECT last_shared_at FROM meetings WHERE id = @id),
-       (SELECT last_shared_count FROM meetings WHERE id = @id)
-     )`,
+  const getShareMark = db.prepare<[string], Partial<MeetingRow>>(
+    'SELECT last_shared_at, last_shared_count FROM meetings WHERE id = ?',
   )
   const insertDecision = db.prepare(
     'INSERT OR REPLACE INTO decisions (id, meeting_id, text, ai) VALUES (?, ?, ?, ?)',
@@ -39,10 +27,18 @@ export function meetingOperations(tables: Tables) {
     'UPDATE meetings SET summary_generated = 1, summary_md = ? WHERE id = ?',
   )
 
+  /** Replacing a row deletes its child rows. Only the share mark is taken over from it. */
+  function insertMeeting(meeting: Meeting): void {
+    const row = { ...meetingToRow(meeting), ...getShareMark.get(meeting.id) }
+    const columns = Object.keys(row)
+    const values = columns.map((column) => `@${column}`)
+    db.prepare(`INSERT OR REPLACE INTO meetings (${columns}) VALUES (${values})`).run(row)
+  }
+
   /** Stores a whole meeting, in place of any with the same id. */
   function add(meeting: Meeting): Meeting {
     return change(meeting.id, () => {
-      insertMeeting.run(meetingToRow(meeting))
+      insertMeeting(meeting)
       transcriptRows.setSpeakers(meeting.id, meeting.speakers)
       transcriptRows.setSegments(meeting.id, meeting.segments)
       for (const { id, text, ai } of meeting.decisions) {

@@ -40,9 +40,14 @@ export interface MeetingRow {
 
 type Children = Pick<Meeting, 'speakers' | 'segments' | 'decisions'>
 
+/** All the others, so that the compiler names one that is forgotten. The files tell of the audio. */
+type RowFields = {
+  [Key in Exclude<keyof Meeting, keyof Children | 'hasAudio'>]: Meeting[Key] | null
+}
+
 /** A NULL status is that of a row older than its column, when every meeting was finished. */
 export function rowToMeeting(row: MeetingRow, children: Children): Meeting {
-  return {
+  const fields: RowFields = {
     id: row.id,
     title: row.title,
     date: row.date,
@@ -54,31 +59,33 @@ export function rowToMeeting(row: MeetingRow, children: Children): Meeting {
     project: row.project,
     tags: jsonStrings(row.tags),
     participantIds: jsonStrings(row.participant_ids),
-    ...children,
     notes: ingestNotes(jsonParse(row.notes), randomUUID),
     summaryGenerated: row.summary_generated === 1,
+    summaryMd: row.summary_md,
     diarizationStatus: row.diarization_status ?? 'done',
+    participantCount: row.participant_count,
     transcriptStatus: row.transcript_status ?? 'done',
     kind: row.kind ?? 'meeting',
-    ...withoutNulls({
-      isPlainText: row.is_plain_text === 1 || null,
-      summaryMd: row.summary_md,
-      participantCount: row.participant_count,
-      startedAtUtc: row.started_at_utc,
-      lastSharedAt: row.last_shared_at,
-      lastSharedCount: row.last_shared_count,
-      calendarEventId: row.calendar_event_id,
-      calendarConnectionId: row.calendar_connection_id,
-      plannedStartUtc: row.planned_start_utc,
-      plannedEndUtc: row.planned_end_utc,
-      calendarLinkManual: row.calendar_link_manual === 1 || null,
-      calendarEventTitle: row.calendar_event_title,
-    }),
+    isPlainText: row.is_plain_text === 1 || null,
+    startedAtUtc: row.started_at_utc,
+    lastSharedAt: row.last_shared_at,
+    lastSharedCount: row.last_shared_count,
+    calendarEventId: row.calendar_event_id,
+    calendarConnectionId: row.calendar_connection_id,
+    plannedStartUtc: row.planned_start_utc,
+    plannedEndUtc: row.planned_end_utc,
+    calendarLinkManual: row.calendar_link_manual === 1 || null,
+    calendarEventTitle: row.calendar_event_title,
   }
+  const present = Object.entries(fields).filter(([, value]) => value !== null)
+  // Only fields that may be absent can be null.
+  return { ...(Object.fromEntries(present) as Omit<Meeting, keyof Children>), ...children }
 }
 
-/** The columns that a record fills. The calendar link and the share mark have their own writers. */
-export function meetingToRow(meeting: Meeting): Partial<MeetingRow> {
+/** The calendar link and the share mark have their own writers. */
+type LaterColumn = `calendar_${string}` | `planned_${string}` | `last_shared_${string}`
+
+export function meetingToRow(meeting: Meeting): Omit<MeetingRow, LaterColumn> {
   const project = projectOf(meeting)
   return {
     id: meeting.id,
@@ -104,8 +111,4 @@ export function meetingToRow(meeting: Meeting): Partial<MeetingRow> {
     folder: meetingRelFolder(project, meeting.date, meeting.title, meeting.id),
     started_at_utc: meeting.startedAtUtc ?? null,
   }
-}
-
-function withoutNulls(fields: { [Key in keyof Meeting]?: Meeting[Key] | null }): Partial<Meeting> {
-  return Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== null))
 }
