@@ -15,7 +15,6 @@ import { taskOperations } from './operations/tasks.ts'
 import { transcriptOperations } from './operations/transcripts.ts'
 import { createAgentSearch } from './search/agent/agentSearch.ts'
 import { createMeetingSearch } from './search/meetingSearch.ts'
-import { migrateToComposedTexts } from './tables/composedTexts.ts'
 import { openTables } from './tables/tables.ts'
 import { createVectorIndex, NO_VECTOR_INDEX, type TextEmbedder } from './vectors/vectorIndex.ts'
 
@@ -47,7 +46,6 @@ function assemble(db: Connection, { now = Date.now, embedder }: MeetingStoreDbOp
   const vecEnabled = loadVectorExtension(db)
   bringUpToDate(db)
   const tables = openTables(db, vecEnabled)
-  migrateToComposedTexts(tables)
   const vectors = vecEnabled && embedder ? createVectorIndex(db, embedder) : NO_VECTOR_INDEX
   const nextErasure = db
     .prepare<[], 'deletion' | 'edit'>('SELECT scope FROM due_erasures ORDER BY scope')

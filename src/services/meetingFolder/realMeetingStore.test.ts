@@ -204,7 +204,7 @@ test('refuses an index that has been emptied, but not one that no meeting was ev
   await store.close()
 
   fs.writeFileSync(file, '')
-  expect(() => openTestStore({ dbDir })).toThrow(`${file} is damaged`)
+  expect(() => openTestStore({ dbDir })).toThrow(`${file} cannot be read`)
   expect(fs.statSync(file).size).toBe(0)
 })
 

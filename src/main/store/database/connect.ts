@@ -5,7 +5,7 @@ import { getLoadablePath } from 'sqlite-vec'
 import { errorCode } from '../../../shared/errors.ts'
 import { PRIVATE_FILE_MODE, PRIVATE_FOLDER_MODE } from '../../util/atomicFile.ts'
 import { safeChmodSync } from '../../util/safeChmod.ts'
-import { migrate } from './migrations.ts'
+import { isFromNewerVersion, migrate } from './migrations.ts'
 import { SCHEMA, SEARCH_VEC_DDL } from './schema.ts'
 import type { Connection } from './sqlite.ts'
 
@@ -15,13 +15,13 @@ const PAGE_CACHE_KIB = 48 * 1024
 /** An edit rather waits than fails while deleted text is being erased from a slow disk. */
 const LOCK_PATIENCE_MS = 30_000
 
-/** The index database is damaged. */
+/** The index database is damaged, or a newer Kelo has changed its layout. */
 export class ArchiveUnreadableError extends Error {
   override readonly name = 'ArchiveUnreadableError'
   readonly file: string
 
   constructor(file: string, cause: unknown) {
-    super(`Kelo store: ${file} is damaged`, { cause })
+    super(`Kelo store: ${file} cannot be read`, { cause })
     this.file = file
   }
 }
@@ -50,6 +50,9 @@ function assertReadable(file: string): void {
       const isDerived = table.startsWith('search_')
       const visit = isDerived ? `* FROM "${table}" LIMIT 1` : `count(*) FROM "${table}" NOT INDEXED`
       db.prepare(`SELECT ${visit}`).get()
+    }
+    if (isFromNewerVersion(db)) {
+      throw new ArchiveUnreadableError(file, new Error('A newer Kelo has changed its layout'))
     }
   } catch (error) {
     const failure = nameDamage(db, error)

@@ -1,7 +1,8 @@
 import { stemFirstName } from '../search/text/tokenize.ts'
+import { composeTexts } from '../tables/composedTexts.ts'
 import { migrateEventCache } from './migrateEventCache.ts'
 import { SEARCH_FTS_DDL } from './schema.ts'
-import { addColumn, type Connection, transact } from './sqlite.ts'
+import { addColumn, type Connection, columnNames, transact } from './sqlite.ts'
 
 /** Columns from before the schema had a version; only their presence tells a file's age. */
 const UNVERSIONED_COLUMNS = {
@@ -14,51 +15,67 @@ const UNVERSIONED_COLUMNS = {
   last_shared_count: 'INTEGER',
 }
 
-/** Brings a file of any earlier version up to date. A new file passes through every step too. */
-export function migrate(db: Connection): void {
-  addUnversionedColumns(db)
-
-  step(db, 2, () => {
+/**
+ * Each step brings the layout to its number. A new file passes through all of them too. They run in
+ * the order of their numbers, wherever they stand here, and no number can be given twice.
+ */
+const STEPS: Record<number, (db: Connection) => unknown> = {
+  2: (db) => {
     resetFullText(db)
     addColumn(db, 'speakers', 'name_lc', 'TEXT')
     derive(db, 'speakers', 'name', 'name_lc', (name) => name.toLowerCase())
-  })
-  step(db, 3, () => {
+  },
+  3: (db) => {
     resetFullText(db)
     addColumn(db, 'speakers', 'name_stem', 'TEXT')
     derive(db, 'speakers', 'name', 'name_stem', stemFirstName)
-  })
-  step(db, 4, () => {
+  },
+  4: (db) => {
     addColumn(db, 'meetings', 'title_lc', 'TEXT')
     derive(db, 'meetings', 'title', 'title_lc', (title) => title.toLowerCase())
-  })
-  step(db, 5, () => addColumn(db, 'agent_messages', 'attached_meetings_json', 'TEXT'))
-  step(db, 6, () => addColumn(db, 'agent_conversations', 'account_email', 'TEXT'))
-  // Brought the vector table, which is created at every open on which sqlite-vec loads.
-  step(db, 7)
-  step(db, 8, () => addColumn(db, 'meetings', 'started_at_utc', 'TEXT'))
-  migrateEventCache(db)
-  step(db, 9)
-  step(db, 10, () => addColumn(db, 'meetings', 'notes', "TEXT NOT NULL DEFAULT '[]'"))
-  step(db, 11, () => addColumn(db, 'meetings', 'is_plain_text', 'INTEGER'))
-  step(db, 12, () => {
+  },
+  5: (db) => addColumn(db, 'agent_messages', 'attached_meetings_json', 'TEXT'),
+  6: (db) => addColumn(db, 'agent_conversations', 'account_email', 'TEXT'),
+  // 7 and 9 brought tables that are created at every open where they are missing.
+  8: (db) => addColumn(db, 'meetings', 'started_at_utc', 'TEXT'),
+  10: (db) => addColumn(db, 'meetings', 'notes', "TEXT NOT NULL DEFAULT '[]'"),
+  11: (db) => addColumn(db, 'meetings', 'is_plain_text', 'INTEGER'),
+  12: (db) =>
     db.exec(`
       CREATE TABLE vector_partitions (project TEXT PRIMARY KEY, partition TEXT NOT NULL);
-      INSERT INTO vector_partitions SELECT DISTINCT project, project FROM meetings;`)
-  })
-  // Step 13 needs the finished tables, and lies in `composedTexts.ts`.
+      INSERT INTO vector_partitions SELECT DISTINCT project, project FROM meetings;`),
+  13: composeTexts,
 }
 
-/** A step commits together with its number, so an interrupted one runs again as a whole. */
-export function step(db: Connection, version: number, change?: () => unknown): void {
-  const recorded = db.prepare("SELECT value FROM meta WHERE key = 'schema_version'").pluck().get()
-  if (Number(recorded) >= version) return
-  transact(db, () => {
-    change?.()
-    db.prepare("INSERT OR REPLACE INTO meta (key, value) VALUES ('schema_version', ?)").run(
-      String(version),
-    )
-  })
+const NEWEST = Math.max(...Object.keys(STEPS).map(Number))
+
+/** 0 for a file from before the schema had a version. */
+function versionOf(db: Connection): number {
+  if (columnNames(db, 'meta').length === 0) return 0
+  return Number(
+    db.prepare("SELECT value FROM meta WHERE key = 'schema_version'").pluck().get() ?? 0,
+  )
+}
+
+/** Whether a newer Kelo has brought the file to a layout that this one does not know. */
+export const isFromNewerVersion = (db: Connection) => versionOf(db) > NEWEST
+
+/** Brings a file of any earlier version up to date. */
+export function migrate(db: Connection): void {
+  addUnversionedColumns(db)
+  migrateEventCache(db)
+  const setVersion = db.prepare(
+    "INSERT OR REPLACE INTO meta (key, value) VALUES ('schema_version', ?)",
+  )
+  // An object gives its whole numbers in rising order.
+  for (const [version, change] of Object.entries(STEPS)) {
+    if (versionOf(db) >= Number(version)) continue
+    // They commit together, so an interrupted step runs again as a whole.
+    transact(db, () => {
+      change(db)
+      setVersion.run(version)
+    })
+  }
 }
 
 function addUnversionedColumns(db: Connection): void {

@@ -183,25 +183,38 @@ test('writes nothing more into an archive whose damage only its lists come upon'
   }
 
   damagePageOf('<20>')
-  expect(() => openTestDb({ dbDir })).toThrow(`${file} is damaged`)
+  expect(() => openTestDb({ dbDir })).toThrow(`${file} cannot be read`)
 
   damagePageOf('.'.repeat(4090))
   const store = openTestDb({ dbDir })
-  expect(() => store.list()).toThrow(`${file} is damaged`)
+  expect(() => store.list()).toThrow(`${file} cannot be read`)
   expect(() => store.add(aMeeting({ id: 'new' }))).toThrow('readonly')
   store.close()
 
   // The index of the names comes after their table.
   damagePageOf('<project>', sound.lastIndexOf('<project>'))
   const other = openTestDb({ dbDir })
-  expect(() => other.listProjects()).toThrow(`${file} is damaged`)
+  expect(() => other.listProjects()).toThrow(`${file} cannot be read`)
   expect(() => other.createProject('new')).toThrow('readonly')
 })
 
-test('leaves a damaged archive as it is, with the commits that wait beside it', () => {
+test.each<[string, string, (file: string) => void]>([
+  [
+    'a damaged archive',
+    '',
+    // Only a look at the row itself finds this.
+    (file) => {
+      const bytes = fs.readFileSync(file)
+      const row = bytes.indexOf('schema_version')
+      fs.writeFileSync(file, bytes.fill(0xff, row - 4, row))
+    },
+  ],
+  ['an archive of a newer Kelo', version(1000), () => {}],
+])('leaves %s as it is, with the commits that wait beside it', (_, sql, damage) => {
   const first = openTestDb()
   first.rawDb().pragma('wal_checkpoint(TRUNCATE)')
   first.add(aMeeting())
+  first.rawDb().exec(sql)
   const dbDir = tempDir()
   const files = ['index.db', 'index.db-wal'].map((name) => {
     const copy = path.join(dbDir, name)
@@ -209,13 +222,10 @@ test('leaves a damaged archive as it is, with the commits that wait beside it', 
     return copy
   })
   const [file = ''] = files
-  // Only a look at the row itself finds this.
-  const bytes = fs.readFileSync(file)
-  const row = bytes.indexOf('schema_version')
-  fs.writeFileSync(file, bytes.fill(0xff, row - 4, row))
+  damage(file)
 
   const contents = () => files.map((name) => fs.readFileSync(name, 'latin1'))
   const before = contents()
-  expect(() => openTestDb({ dbDir })).toThrow(`${file} is damaged`)
+  expect(() => openTestDb({ dbDir })).toThrow(`${file} cannot be read`)
   expect(contents()).toEqual(before)
 })

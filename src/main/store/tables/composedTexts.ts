@@ -1,9 +1,13 @@
 import type { Meeting } from '@kelo/shared-types'
 import { jsonStrings } from '../../../shared/json.ts'
 import { normalizeTags } from '../../../shared/meetings/tags.ts'
-import { step } from '../database/migrations.ts'
+import type { Connection } from '../database/sqlite.ts'
 import { meetingFolder, untruncatedMeetingFolder } from '../files/paths.ts'
-import type { Tables } from './tables.ts'
+import { createDueWrites } from './dueWrites.ts'
+import { createFolders } from './folders.ts'
+import { createSearchRows } from './searchRows.ts'
+import { completeTables } from './tables.ts'
+import { createTagRows } from './tagRows.ts'
 
 type NamedRow = Pick<Meeting, 'id' | 'title' | 'date'> &
   Record<'project' | 'tags' | 'notes', string>
@@ -15,11 +19,13 @@ const isDecomposed = (text: string) => text.normalize() !== text
  * Composes the letters of titles, tags, projects, notes and documents that were stored as macOS
  * hands them over, with «й» as two characters. The meetings' files stay where they are.
  */
-export function migrateToComposedTexts(tables: Tables): void {
-  step(tables.db, 13, () => composeTexts(tables))
-}
-
-function composeTexts({ db, searchRows, tagRows, folders, dueWrites }: Tables): void {
+export function composeTexts(db: Connection): void {
+  completeTables(db)
+  // Vectors that are due to go wait for the end of the open.
+  const searchRows = createSearchRows(db, false)
+  const tagRows = createTagRows(db)
+  const folders = createFolders(db)
+  const dueWrites = createDueWrites(db)
   const updateMeeting = db.prepare(
     `UPDATE meetings SET title = @title, title_lc = @titleLc, project = @project, tags = @tags,
        notes = @notes WHERE id = @id`,

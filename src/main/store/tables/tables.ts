@@ -10,17 +10,21 @@ import { createTranscriptRows } from './transcriptRows.ts'
 
 export type Tables = ReturnType<typeof openTables>
 
-/** Prepares the row-level access that the store's operations share, and completes derived rows. */
-export function openTables(db: Connection, vecEnabled: boolean) {
-  const searchRows = transact(db, () => {
-    const untracked = columnNames(db, 'search_rows').length === 0
+/** Creates the tables that have no version where they are missing, and fills the search's. */
+export function completeTables(db: Connection): void {
+  transact(db, () => {
+    const isUntracked = columnNames(db, 'search_rows').length === 0
     const neverErased = columnNames(db, 'due_erasures').length === 0
     db.exec(BOOKKEEPING_SCHEMA)
     if (neverErased) db.exec("INSERT INTO due_erasures (scope) VALUES ('deletion')")
-    const rows = createSearchRows(db, vecEnabled)
-    if (untracked) rows.reindexLibrary()
-    return rows
+    if (isUntracked) createSearchRows(db, false).reindexLibrary()
   })
+}
+
+/** Prepares the row-level access that the store's operations share, and completes derived rows. */
+export function openTables(db: Connection, vecEnabled: boolean) {
+  completeTables(db)
+  const searchRows = createSearchRows(db, vecEnabled)
   searchRows.dropStaleVectors()
 
   const tagRows = createTagRows(db)
