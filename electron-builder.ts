@@ -59,7 +59,7 @@ export default {
   npmRebuild: false,
   // A worker runs from outside the archive, so all that it imports has to lie there too.
   asarUnpack: [
-    'out/main/{asrWorker.js,diarWorker.js,embeddingWorker.js,erasureWorker.js,chunks/**}',
+    'out/main/{asrWorker.js,diarWorker.js,embeddingWorker.js,chunks/**}',
     '**/node_modules/{better-sqlite3,sqlite-vec-*,sherpa-onnx-*,onnxruntime-*}/**',
   ],
 

@@ -67,7 +67,6 @@ export default defineConfig({
       asrWorker: 'src/main/asr/worker/asrWorker.ts',
       diarWorker: 'src/main/asr/worker/diarWorker.ts',
       embeddingWorker: 'src/main/models/embedding/embeddingWorker.ts',
-      erasureWorker: 'src/main/store/erasure/erasureWorker.ts',
     }),
     // A sandboxed bridge script cannot be a module.
     bridge: bundle('bridge', { index: 'bridge/index.ts' }, 'cjs'),

@@ -2,8 +2,8 @@
 
 import { setTimeout as sleep } from 'node:timers/promises'
 import { scratchFolder } from '../scripts/lib/commands.ts'
+import { eraseDeleted } from '../src/main/store/erasure/eraseDeleted.ts'
 import { type MeetingStoreDb, openMeetingStoreDb } from '../src/main/store/meetingStoreDb.ts'
-import { createSourceWorkers } from '../test/support/shell/sourceWorkers.ts'
 import { answerTimes, isErasureDue, until } from './application/answers.ts'
 import { untilPage, withApplication } from './application/application.ts'
 import { elapsedMs, type Measurement, medianMs, percentile } from './harness.ts'
@@ -12,7 +12,6 @@ import { fillLibrary, libraryMeeting } from './library.ts'
 const MEETINGS = 2000
 const SEGMENTS = 100
 const ROUNDS = 41
-const EDIT_EVERY_MS = 50
 const IDLE_MS = 5000
 const PAGE_MS = 1000
 
@@ -32,22 +31,14 @@ async function withAndWithout(store: MeetingStoreDb, work: (round: number) => un
   return { on: percentile(times.ON, 0.5), off: percentile(times.OFF, 0.5) }
 }
 
-/** How long edits take until the archive is clean, and how long that takes. */
-async function erase(store: MeetingStoreDb) {
-  const worker = createSourceWorkers().start('erasureWorker')
-  let isDone = false
-  const edits: number[] = []
-  const duration = elapsedMs(async () => {
-    worker.post(store.rawDb().name)
-    const code = await new Promise((resolve) => worker.onExit(resolve))
-    isDone = true
-    if (code !== 0) throw new Error('Nothing was erased')
-  })
-  while (!isDone) {
-    edits.push(await elapsedMs(() => edit(store)))
-    await sleep(EDIT_EVERY_MS)
+/** How long each step of an erasure holds up everything else. */
+async function erasureSteps(store: MeetingStoreDb): Promise<number[]> {
+  const steps = eraseDeleted(store.rawDb())
+  const times: number[] = []
+  for (let isDone: boolean | undefined; !isDone; ) {
+    times.push(await elapsedMs(() => (isDone = steps.next().done)))
   }
-  return { duration: await duration, edits }
+  return times
 }
 
 const answersWhileErasing = () =>
@@ -77,11 +68,12 @@ export default async function erasure(): Promise<Measurement[]> {
   const store = openMeetingStoreDb({ dbDir: scratch.path })
   try {
     fillLibrary(store, MEETINGS, SEGMENTS)
-    const first = await erase(store)
+    for (const _ of eraseDeleted(store.rawDb()));
     const saving = await withAndWithout(store, () => edit(store))
     const deleting = await withAndWithout(store, (n) => store.deleteMeeting(`m${200 + n}`))
     const atRest = await medianMs(() => edit(store), ROUNDS)
-    const later = await erase(store)
+    const steps = await erasureSteps(store)
+    const total = steps.reduce((sum, step) => sum + step)
 
     const row = (name: string, value: number, baseline: string, of: number, limit?: number) => ({
       name: `${name}, ${MEETINGS} meetings`,
@@ -93,9 +85,9 @@ export default async function erasure(): Promise<Measurement[]> {
     return [
       row('Save one transcript', saving.on, 'its old text left in the file', saving.off, 1.25),
       row('Delete a meeting', deleting.on, 'its text left in the file', deleting.off, 1.5),
-      row('An edit while text is erased', percentile(later.edits, 0.5), 'at rest', atRest, 3),
-      row('The slowest such edit', percentile(later.edits, 1), 'at rest', atRest),
-      row('Erase what was deleted', later.duration, 'the first time', first.duration, 1),
+      row('Erase what was deleted', total, 'save one transcript', atRest, 500),
+      row('A step of that', percentile(steps, 0.5), 'save one transcript', atRest, 1),
+      row('The longest such step', percentile(steps, 1), 'save one transcript', atRest),
       ...(await answersWhileErasing()),
     ]
   } finally {

@@ -33,7 +33,8 @@ function countRows(userData: string, rows: string): number {
 export const embeddedSegments = (userData: string) =>
   countRows(userData, 'search_rows WHERE has_vector')
 
-export const isErasureDue = (userData: string) => countRows(userData, 'due_erasures') > 0
+export const isErasureDue = (userData: string) =>
+  countRows(userData, "meta WHERE key = 'erased_at' AND value <> '0'") === 0
 
 export async function until(condition: () => boolean): Promise<void> {
   const deadline = Date.now() + PATIENCE_MS

@@ -6,6 +6,7 @@ import path from 'node:path'
 import { chromium, type Page } from '@playwright/test'
 import { buildIfStale } from '../../scripts/lib/build.ts'
 import { findChromium } from '../../scripts/lib/systemTools.ts'
+import { eraseDeleted } from '../../src/main/store/erasure/eraseDeleted.ts'
 import { openMeetingStoreDb } from '../../src/main/store/meetingStoreDb.ts'
 import { fakeMicrophoneArguments } from '../../test/e2e/support/fakeMicrophone.ts'
 import { createInstallation, type Installation } from '../../test/e2e/support/kelo.ts'
@@ -40,7 +41,7 @@ function seedLibrary(
     store.rawDb().exec(`UPDATE meetings SET project = 'Проект ' || (rowid % ${projects})`)
   if (!awaitsIndexer) store.rawDb().exec('UPDATE search_rows SET has_vector = 1')
   // A new library counts as one that was never cleaned.
-  store.rawDb().exec('DELETE FROM due_erasures')
+  for (const _ of eraseDeleted(store.rawDb()));
   store.close()
 }
 

@@ -15,7 +15,6 @@ import { createTextEmbedder } from '../../src/main/models/embedding/embedText.ts
 import { modelPaths } from '../../src/main/models/layout.ts'
 import { createNodeWorkers } from '../../src/main/shell/browser/workers.ts'
 import { findFfmpeg } from '../../src/main/shell/findFfmpeg.ts'
-import { openTestDb } from '../../test/support/archive/testStores.ts'
 import { generatedModelsDir } from '../../test/support/generatedModels/modelsFolder.ts'
 import { writeSampleRecording } from '../../test/support/generatedModels/speechWav.ts'
 import { writeFiles } from '../../test/support/release/binaries.ts'
@@ -118,21 +117,15 @@ describe.runIf(process.platform === 'linux')('a package', () => {
     })
     const wav = writeSampleRecording(path.join(dist.path, 'sample.wav'))
 
-    const archiveDb = openTestDb().rawDb()
-    const eraser = workers.start('erasureWorker')
-    eraser.post(archiveDb.name)
-
-    const [heard, turns, vector, eraserExit] = await Promise.all([
+    const [heard, turns, vector] = await Promise.all([
       asr.transcribeExisting(wav, 'm1'),
       diar.diarize(wav, { jobId: 'j1', meetingId: 'm1' }, () => {}),
       embedder.embedQuery('бюджет'),
-      new Promise((resolve) => eraser.onExit(resolve)),
     ])
 
     expect(JSON.stringify(heard)).toMatch(/обсудим бюджет/)
     expect(new Set(turns.map(({ speaker }) => speaker)).size).toBe(2)
     expect(vector).toHaveLength(EMBEDDING_DIM)
-    expect(eraserExit).toBe(0)
   })
 
   test('cannot be made to run other code', async () => {

@@ -61,13 +61,6 @@ export function createEventCache(
   const selectOne = db.prepare<[string, string], EventRow>(
     `${CONNECTED_EVENTS} AND connection_id = ? AND event_id = ?`,
   )
-  const textsInWindow = db
-    .prepare<[TimeWindow & { connectionId: string }], string>(
-      `SELECT json_array(title, conference_url, location, description, attendees_json)
-       FROM calendar_events WHERE connection_id = @connectionId AND ${IN_WINDOW}`,
-    )
-    .pluck()
-  const markErasure = db.prepare("INSERT OR REPLACE INTO due_erasures (scope) VALUES ('edit')")
   const deleteInWindow = db.prepare(
     `DELETE FROM calendar_events WHERE connection_id = @connectionId AND ${IN_WINDOW}`,
   )
@@ -148,14 +141,9 @@ export function createEventCache(
 
     /** Events wholly outside the window stay, so that older meetings keep their attendees. */
     replaceWindow(connectionId: string, window: TimeWindow, occurrences: Occurrence[]): void {
-      const place = { connectionId, ...window }
       transact(db, () => {
-        const before = textsInWindow.all(place)
-        deleteInWindow.run(place)
+        deleteInWindow.run({ connectionId, ...window })
         for (const occurrence of occurrences) upsert.run(toRow(connectionId, occurrence))
-        const after = new Set(textsInWindow.all(place))
-        // Most syncs bring nothing new, and an erasure reads the whole archive.
-        if (before.some((text) => !after.has(text))) markErasure.run()
       })
     },
   }

@@ -100,7 +100,7 @@ export function openServices(deps: KeloApiDeps) {
     store,
     announcements,
     indexer: tryStartIndexer({ store, model: indexerModel }),
-    eraser: startEraser({ store, workers: shell.workers }),
+    eraser: startEraser(store.rawDb()),
     calendarLinks,
   }
 }

@@ -225,7 +225,7 @@ export interface Network {
   request(options: RequestOptions, onResponse: (response: IncomingMessage) => void): ClientRequest
 }
 
-export type WorkerEntry = 'asrWorker' | 'diarWorker' | 'embeddingWorker' | 'erasureWorker'
+export type WorkerEntry = 'asrWorker' | 'diarWorker' | 'embeddingWorker'
 
 export interface WorkerProcess {
   post(message: unknown): void

@@ -47,9 +47,6 @@ function assemble(db: Connection, { now = Date.now, embedder }: MeetingStoreDbOp
   bringUpToDate(db)
   const tables = openTables(db, vecEnabled)
   const vectors = vecEnabled && embedder ? createVectorIndex(db, embedder) : NO_VECTOR_INDEX
-  const nextErasure = db
-    .prepare<[], 'deletion' | 'edit'>('SELECT scope FROM due_erasures ORDER BY scope')
-    .pluck()
 
   const projects = projectOperations(tables, now)
   const tasks = taskOperations(tables)
@@ -84,9 +81,6 @@ function assemble(db: Connection, { now = Date.now, embedder }: MeetingStoreDbOp
     searchForAgent: createAgentSearch({ ...tables, vectorLeg: vectors.vectorLeg, now }),
     ...vectors,
     vectorSearchEnabled: () => vecEnabled,
-
-    /** What may have left its text in the file: a deletion, or else only edits. */
-    dueErasure: () => (db.pragma('query_only', { simple: true }) ? undefined : nextErasure.get()),
 
     /** Makes several operations one commit. */
     transact: <T>(work: () => T) => transact(db, work),

@@ -76,7 +76,6 @@ export function openRealMeetingStore({ baseDir, diarizeFn, ...index }: RealMeeti
     meetingIdsOf: db.meetingIdsOf,
     listTasks: db.listTasks,
     rawDb: db.rawDb,
-    dueErasure: db.dueErasure,
 
     search: db.search,
     searchForAgent: db.searchForAgent,

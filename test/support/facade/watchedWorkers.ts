@@ -11,10 +11,7 @@ export function createWatchedWorkers() {
   const held = new Map<WorkerEntry, (() => void)[]>()
 
   return {
-    /** Without the eraser, which comes and goes by the clock. */
-    get started() {
-      return real.started.filter(({ entry }) => entry !== 'erasureWorker')
-    },
+    started: real.started,
 
     start(entry: WorkerEntry): WorkerProcess {
       const worker = real.start(entry)

@@ -7,7 +7,6 @@ const FOLDERS = {
   asrWorker: 'asr/worker',
   diarWorker: 'asr/worker',
   embeddingWorker: 'models/embedding',
-  erasureWorker: 'store/erasure',
 }
 
 export interface StartedWorker extends WorkerProcess {

@@ -12,7 +12,7 @@ import type { Connection } from './sqlite.ts'
 /** Holds the pages that a search for a common word reads in a library of 2,000 meetings. */
 const PAGE_CACHE_KIB = 48 * 1024
 
-/** An edit rather waits than fails while deleted text is being erased from a slow disk. */
+/** An edit rather waits than fails while another program uses the file. */
 const LOCK_PATIENCE_MS = 30_000
 
 /** The index database is damaged, or a newer Kelo has changed its layout. */
@@ -74,8 +74,6 @@ export function connect(dbDir: string): Connection {
   if (isNew) safeChmodSync(file, PRIVATE_FILE_MODE)
   db.pragma(`cache_size = -${PAGE_CACHE_KIB}`)
   db.pragma('secure_delete = ON')
-  // A savepoint would write every page that it may have to take back into a temporary file.
-  db.pragma('temp_store = MEMORY')
   return db
 }
 
@@ -108,6 +106,9 @@ export function bringUpToDate(db: Connection): void {
   migrate(db)
   resetRunning(db, 'diarization_status', 'Kelo: diarization startup recovery failed')
   resetRunning(db, 'transcript_status', 'Kelo: transcription startup recovery failed')
+  // A savepoint would write every page that it may have to take back into a temporary file. The
+  // migration may copy the whole archive, which is better kept on the disk.
+  db.pragma('temp_store = MEMORY')
 }
 
 /** No job outlives the process, so one that is still marked as running was cut off. */

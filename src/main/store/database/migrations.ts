@@ -45,10 +45,13 @@ const STEPS: Record<number, (db: Connection) => unknown> = {
       CREATE TABLE vector_partitions (project TEXT PRIMARY KEY, partition TEXT NOT NULL);
       INSERT INTO vector_partitions SELECT DISTINCT project, project FROM meetings;`),
   13: composeTexts,
+  14: replaceErasureMarks,
 }
 
 const NEWEST = Math.max(...Object.keys(STEPS).map(Number))
 
+const FORMER_TRIGGERS =
+  'meeting project chat calendar text name former_project chat_title calendar_name'.split(' ')
 /** 0 for a file from before the schema had a version. */
 function versionOf(db: Connection): number {
   if (columnNames(db, 'meta').length === 0) return 0
@@ -75,6 +78,28 @@ export function migrate(db: Connection): void {
       change(db)
       setVersion.run(version)
     })
+  }
+  vacuumOnce(db)
+}
+
+/**
+ * The marks of what is due to be erased used to be a table with triggers in the file. Before these,
+ * deleted text stayed in it.
+ */
+function replaceErasureMarks(db: Connection): void {
+  const wasNeverErased = columnNames(db, 'due_erasures').length === 0
+  if (wasNeverErased) db.exec("INSERT INTO meta (key, value) VALUES ('vacuum', 'due')")
+  for (const name of FORMER_TRIGGERS) db.exec(`DROP TRIGGER IF EXISTS erase_${name}`)
+  db.exec('DROP TABLE IF EXISTS due_erasures')
+}
+
+function vacuumOnce(db: Connection): void {
+  if (!db.prepare("SELECT 1 FROM meta WHERE key = 'vacuum'").get()) return
+  try {
+    db.exec("VACUUM; DELETE FROM meta WHERE key = 'vacuum'")
+  } catch (error) {
+    // It takes as much room as the archive itself. The next start tries again.
+    console.error('Kelo store: text that was deleted long ago is still in the archive', error)
   }
 }
 

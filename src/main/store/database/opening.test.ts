@@ -65,7 +65,7 @@ test.each([
   const store = openTestDb({ dbDir })
   const db = store.rawDb()
 
-  expect(rows(db, 'SELECT * FROM meta')).toEqual([['schema_version', '13']])
+  expect(rows(db, 'SELECT * FROM meta')).toEqual([['schema_version', '14']])
   const fresh = openTestDb().rawDb()
   for (const table of ['meetings', 'speakers', 'agent_conversations', 'agent_messages']) {
     expect(columnNames(db, table).sort()).toEqual(columnNames(fresh, table).sort())
@@ -228,4 +228,19 @@ test.each<[string, string, (file: string) => void]>([
   const before = contents()
   expect(() => openTestDb({ dbDir })).toThrow(`${file} cannot be read`)
   expect(contents()).toEqual(before)
+})
+
+test('cleans an archive once whose deleted rows were not overwritten', () => {
+  const dbDir = tempDir()
+  const first = openTestDb({ dbDir })
+  for (const id of ['m1', 'm2']) first.add(aMeeting({ id, summaryMd: `Summary of ${id}` }))
+  first.rawDb().pragma('secure_delete = OFF')
+  first.deleteMeeting('m1')
+  first.rawDb().exec(version(13)).close()
+  const summaries = () =>
+    fs.readFileSync(path.join(dbDir, 'index.db'), 'latin1').match(/Summary of m\d/g)
+  expect(summaries()).toHaveLength(2)
+
+  openTestDb({ dbDir }).close()
+  expect(summaries()).toEqual(['Summary of m2'])
 })

@@ -140,33 +140,17 @@ export const SCHEMA = `
   );
   CREATE INDEX IF NOT EXISTS idx_agent_messages_conv ON agent_messages(conversation_id, seq);`
 
-const dueErasure = (scope: string) =>
-  `BEGIN INSERT OR REPLACE INTO due_erasures (scope) VALUES ('${scope}'); END;`
+const ERASED_TABLES = ['meetings', 'projects', 'agent_conversations', 'calendar_connections']
 
-/** Tells the process that erases deleted text from the file what there is to do. */
-const ERASURE_SCHEMA = `
-  -- Whether a "deletion" or an "edit" may have left text in the file. Each change makes a new id.
-  CREATE TABLE IF NOT EXISTS due_erasures (
-    id INTEGER PRIMARY KEY AUTOINCREMENT,
-    scope TEXT NOT NULL UNIQUE
-  );
-  CREATE TRIGGER IF NOT EXISTS erase_meeting AFTER DELETE ON meetings ${dueErasure('deletion')}
-  CREATE TRIGGER IF NOT EXISTS erase_project AFTER DELETE ON projects ${dueErasure('deletion')}
-  CREATE TRIGGER IF NOT EXISTS erase_chat AFTER DELETE ON agent_conversations
-    ${dueErasure('deletion')}
-  CREATE TRIGGER IF NOT EXISTS erase_calendar AFTER DELETE ON calendar_connections
-    ${dueErasure('deletion')}
-  CREATE TRIGGER IF NOT EXISTS erase_text AFTER UPDATE OF title, tags, notes, summary_md ON meetings
-    ${dueErasure('edit')}
-  CREATE TRIGGER IF NOT EXISTS erase_name
-    AFTER UPDATE OF project, folder, calendar_event_title ON meetings ${dueErasure('edit')}
-  -- The folder of a former project may have to wait for its drive, and its name with it.
-  CREATE TRIGGER IF NOT EXISTS erase_former_project
-    AFTER DELETE ON due_projects WHEN OLD.task = 'vacate' ${dueErasure('edit')}
-  CREATE TRIGGER IF NOT EXISTS erase_chat_title AFTER UPDATE OF title ON agent_conversations
-    ${dueErasure('edit')}
-  CREATE TRIGGER IF NOT EXISTS erase_calendar_name AFTER UPDATE OF name ON calendar_connections
-    ${dueErasure('edit')}`
+/**
+ * A deletion makes an erasure due, in its own commit. These triggers last as long as the connection:
+ * one that is kept in the file would stay as the version that made it wrote it.
+ */
+export const ERASURE_TRIGGERS = ERASED_TABLES.map(
+  (table) => `
+    CREATE TEMP TRIGGER erase_${table} AFTER DELETE ON main.${table}
+    BEGIN DELETE FROM meta WHERE key = 'erased_at'; END;`,
+).join('')
 
 /** Indexes and bookkeeping outside the versioned layout, created at every open where absent. */
 export const BOOKKEEPING_SCHEMA = `
@@ -241,6 +225,4 @@ export const BOOKKEEPING_SCHEMA = `
   -- Audio-only meetings whose recording has not reached their folder yet.
   CREATE TABLE IF NOT EXISTS outstanding_audio (
     meeting_id TEXT PRIMARY KEY REFERENCES meetings(id) ON DELETE CASCADE
-  );
-
-  ${ERASURE_SCHEMA}`
+  );`

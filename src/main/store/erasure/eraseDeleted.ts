@@ -1,75 +1,40 @@
-import fs from 'node:fs'
-import Database from 'better-sqlite3'
-import { type Connection, transact } from '../database/sqlite.ts'
-import { erasePages, MAX_PAGES } from './erasePages.ts'
-import { mergeFullText } from './mergeFullText.ts'
-import { inTurn } from './turns.ts'
+import { type Connection, transactUnsynced } from '../database/sqlite.ts'
 
-/** 1 MiB, which takes a few milliseconds. */
-const PAGES_A_TURN = 256
+const PAGES_A_STEP = 16
+/** Fills several pages of the full-text index. */
+const FILLER = Array.from({ length: 3000 }, (_, n) => n.toString(36)).join(' ')
 
 /**
- * In a damaged file, what counts as unused may be all that is left of something. Only a check of the
- * whole file finds a page that is in use although it counts as free.
+ * Takes deleted words out of the archive's file, a few milliseconds a step. SQLite itself overwrites
+ * a deleted row, but the full-text index only notes that it is gone, until all its parts are merged
+ * into a new oldest one. A run that is cut off, or that a deletion overtakes, leaves the rest due.
  */
-function assertSound(db: Connection): void {
-  const findings = db.prepare<[], string>('PRAGMA quick_check').pluck().all()
-  // Words that the full-text index has wrong, as after a change to its tokenizer, endanger nothing.
-  const isHarmless = (finding: string) => /^(ok$|malformed inverted index for FTS5)/.test(finding)
-  if (!findings.every(isHarmless)) throw new Error('Kelo store: the archive is damaged')
-}
+export function* eraseDeleted(db: Connection): Generator<void, void> {
+  const setErasedAt = db.prepare("UPDATE meta SET value = ? WHERE key = 'erased_at'")
+  const insert = db.prepare('INSERT INTO search_fts (text) VALUES (?)')
+  const remove = db.prepare('DELETE FROM search_fts WHERE rowid = ?')
+  const merge = db.prepare("INSERT INTO search_fts (search_fts, rank) VALUES ('merge', ?)")
+  const totalChanges = db.prepare<[], number>('SELECT total_changes()').pluck()
 
-/**
- * Moves every commit into the file itself, and leaves nothing of them beside it. Tells whether it
- * could: the application does the same after many edits, and only one may at a time.
- */
-function emptyWal(db: Connection): boolean {
-  // Lets others write while it works, so that the second has next to nothing left to do.
-  if (db.pragma('wal_checkpoint(PASSIVE)', { simple: true })) return false
-  const isBusy = db.pragma('wal_checkpoint(TRUNCATE)', { simple: true })
-  if (isBusy) throw new Error('Kelo store: the archive is busy')
-  return true
-}
-
-/** SQLite itself leaves a copy of a row behind now and then as it moves rows between pages. */
-async function eraseUnusedBytes(db: Connection): Promise<void> {
-  // Never closed, since POSIX would then drop the locks that this process holds on the file.
-  const fd = fs.openSync(db.name, 'r+')
-  const pageCount = () => Math.min(Number(db.pragma('page_count', { simple: true })), MAX_PAGES)
-
-  function eraseSome(first: number): boolean {
-    if (!emptyWal(db)) return false
-    return transact(db, () => {
-      const hasNewCommits = fs.statSync(`${db.name}-wal`).size > 0
-      if (hasNewCommits) return false
-      if (erasePages(fd, first, PAGES_A_TURN)) {
-        // Any commit makes other connections read again what they hold, with its old bytes.
-        const version = Number(db.pragma('user_version', { simple: true }))
-        db.pragma(`user_version = ${version + 1}`)
-      }
-      return true
-    })
+  /** Tells whether there was anything to merge. */
+  function mergeSome(pages: number): boolean {
+    const before = totalChanges.get() ?? 0
+    transactUnsynced(db, () => merge.run(pages))
+    return (totalChanges.get() ?? 0) - before > 1
   }
 
-  for (let first = 1; first <= pageCount(); ) {
-    if (await inTurn(() => eraseSome(first))) first += PAGES_A_TURN
-  }
-}
-
-/**
- * Makes deleted text unreadable in the index database, beside the connection that the application
- * works with. It may be killed at any moment, and then starts again with what is still due.
- */
-export async function eraseDeleted(file: string): Promise<void> {
-  const db = new Database(file, { fileMustExist: true })
-  db.pragma('secure_delete = ON')
-  assertSound(db)
-  const lastId = db.prepare<[], number>('SELECT max(id) FROM due_erasures').pluck().get()
-
-  await mergeFullText(db)
-  await eraseUnusedBytes(db)
-  // A change of the meantime has a later id, and stays due.
-  db.prepare('DELETE FROM due_erasures WHERE id <= ?').run(lastId)
-  while (!(await inTurn(() => emptyWal(db))));
-  db.close()
+  db.exec("INSERT OR REPLACE INTO meta (key, value) VALUES ('erased_at', '0')")
+  // A small index may merge into a part that does not count as the oldest, and would keep the words.
+  // It never does after a change amid a merge, and this one is too long to end within a page.
+  transactUnsynced(db, () => {
+    const { lastInsertRowid } = insert.run(FILLER)
+    merge.run(-1)
+    remove.run(lastInsertRowid)
+  })
+  yield
+  // The minus has every part take part.
+  for (let pages = -PAGES_A_STEP; mergeSome(pages); pages = PAGES_A_STEP) yield
+  const isInUse = db.pragma('wal_checkpoint(TRUNCATE)', { simple: true })
+  if (isInUse) throw new Error('Another program reads the archive')
+  setErasedAt.run(String(Date.now()))
 }

@@ -1,68 +1,47 @@
-import { errorCode } from '../../../shared/errors.ts'
-import { DAY_MS } from '../../../shared/time.ts'
-import type { WorkerProcess, Workers } from '../../shell/shell.ts'
-import type { MeetingStoreDb } from '../meetingStoreDb.ts'
-import { mergeBriefly } from './mergeFullText.ts'
+import { errorCode, errorName } from '../../../shared/errors.ts'
+import { DAY_MS, MINUTE_MS } from '../../../shared/time.ts'
+import type { Connection } from '../database/sqlite.ts'
+import { eraseDeleted } from './eraseDeleted.ts'
 
 const CHECK_INTERVAL_MS = 3000
-const FIRST_RETRY_MS = 60_000
+/** Leaves the main process to everybody else for most of the time. */
+const REST_MS = 20
+const RETRY_MS = 10 * MINUTE_MS
 /** The windows have closed by then, and a quit is not to be held up. */
 const QUIT_BUDGET_MS = 500
 
+function logFailure(error: unknown): void {
+  console.error(`Kelo: deleted text is not erased yet (${errorCode(error) ?? errorName(error)})`)
+}
+
 /**
- * Each erasure reads the whole archive, which is too much for every pause in somebody's typing. So
- * edits wait for some seconds if the last one took one, and for ten minutes if it took eleven.
+ * Has deleted text erased from the archive's file a few seconds later. What an edit has replaced
+ * goes along with that, or else within a day.
  */
-function editsWaitAfter(erasureMs: number): number {
-  return Math.min(5 * (erasureMs / 1000) ** 2, 600) * 1000
-}
+export function startEraser(db: Connection) {
+  const getErasedAt = db.prepare("SELECT value FROM meta WHERE key = 'erased_at'").pluck()
+  let timer: NodeJS.Timeout
+  let erasure: Generator | undefined
 
-interface EraserDeps {
-  store: Pick<MeetingStoreDb, 'dueErasure' | 'rawDb'>
-  workers: Workers
-}
-
-/** Has deleted text erased from the archive's file a few seconds later, by a process of its own. */
-export function startEraser({ store, workers }: EraserDeps) {
-  let timer: NodeJS.Timeout | undefined
-  let worker: WorkerProcess | undefined
-  let lastRun = 0
-  let editsWaitMs = 0
-  let retryMs = FIRST_RETRY_MS
-  let isStopped = false
-
-  function arm(gapMs: number) {
-    if (!isStopped) timer = setTimeout(check, gapMs).unref()
+  const arm = (gapMs: number) => {
+    timer = setTimeout(advance, gapMs).unref()
   }
 
-  function onEnded(code: number | null) {
-    editsWaitMs = editsWaitAfter(performance.now() - lastRun)
-    if (code === 0) {
-      retryMs = FIRST_RETRY_MS
-      return arm(CHECK_INTERVAL_MS)
+  function advance(): void {
+    try {
+      const isDue = Date.now() - Number(getErasedAt.get() ?? 0) > DAY_MS
+      if (isDue) erasure ??= eraseDeleted(db)
+      if (erasure?.next().done) erasure = undefined
+      arm(erasure ? REST_MS : CHECK_INTERVAL_MS)
+    } catch (error) {
+      logFailure(error)
+      erasure = undefined
+      arm(RETRY_MS)
     }
-    arm(retryMs)
-    // A damaged archive fails every time, and only after all of it has been read.
-    retryMs = Math.min(2 * retryMs, DAY_MS)
-  }
-
-  function check() {
-    const due = store.dueErasure()
-    const canWait = due === 'edit' && performance.now() - lastRun < editsWaitMs
-    if (!due || canWait) return arm(CHECK_INTERVAL_MS)
-
-    lastRun = performance.now()
-    worker = workers.start('erasureWorker')
-    worker.onExit(onEnded)
-    worker.post(store.rawDb().name)
   }
 
   /** What is still due waits for the next start. */
-  function stop(): void {
-    isStopped = true
-    clearTimeout(timer)
-    worker?.kill()
-  }
+  const stop = () => clearTimeout(timer)
 
   arm(CHECK_INTERVAL_MS)
   return {
@@ -72,14 +51,12 @@ export function startEraser({ store, workers }: EraserDeps) {
     stopAtQuit(): void {
       stop()
       try {
-        if (!store.dueErasure()) return
-        const db = store.rawDb()
-        // The worker may hold its lock for a moment longer.
         db.pragma(`busy_timeout = ${QUIT_BUDGET_MS}`)
-        mergeBriefly(db, QUIT_BUDGET_MS)
+        const deadline = performance.now() + QUIT_BUDGET_MS
+        for (const _ of eraseDeleted(db)) if (performance.now() > deadline) break
         db.pragma('wal_checkpoint(TRUNCATE)')
       } catch (error) {
-        console.error(`Kelo: deleted text is not erased yet (${errorCode(error)})`)
+        logFailure(error)
       }
     },
   }

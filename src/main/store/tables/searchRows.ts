@@ -37,7 +37,6 @@ export function createSearchRows(db: Connection, vecEnabled: boolean) {
     'DELETE FROM search_fts WHERE rowid IN (SELECT fts_rowid FROM search_rows WHERE meeting_id = ?)',
   )
   const deleteRows = db.prepare('DELETE FROM search_rows WHERE meeting_id = ?')
-  const markErasure = db.prepare("INSERT OR REPLACE INTO due_erasures (scope) VALUES ('edit')")
   const embeddedSegmentIds = db
     .prepare<[string], string>(
       'SELECT segment_id FROM search_rows WHERE meeting_id = ? AND has_vector = 1',
@@ -65,7 +64,7 @@ export function createSearchRows(db: Connection, vecEnabled: boolean) {
   function remove(meetingId: string, kept = new Set<string>()): void {
     removeVectors(meetingId, kept)
     deleteFts.run(meetingId)
-    if (deleteRows.run(meetingId).changes > 0) markErasure.run()
+    deleteRows.run(meetingId)
   }
 
   function insert(meetingId: string, kept = new Set<string>()): void {

@@ -1,5 +1,5 @@
 import type { Meeting } from '@kelo/shared-types'
-import { BOOKKEEPING_SCHEMA } from '../database/schema.ts'
+import { BOOKKEEPING_SCHEMA, ERASURE_TRIGGERS } from '../database/schema.ts'
 import { type Connection, columnNames, transact } from '../database/sqlite.ts'
 import { createDueWrites } from './dueWrites.ts'
 import { createFolders } from './folders.ts'
@@ -14,9 +14,7 @@ export type Tables = ReturnType<typeof openTables>
 export function completeTables(db: Connection): void {
   transact(db, () => {
     const isUntracked = columnNames(db, 'search_rows').length === 0
-    const neverErased = columnNames(db, 'due_erasures').length === 0
     db.exec(BOOKKEEPING_SCHEMA)
-    if (neverErased) db.exec("INSERT INTO due_erasures (scope) VALUES ('deletion')")
     if (isUntracked) createSearchRows(db, false).reindexLibrary()
   })
 }
@@ -24,6 +22,7 @@ export function completeTables(db: Connection): void {
 /** Prepares the row-level access that the store's operations share, and completes derived rows. */
 export function openTables(db: Connection, vecEnabled: boolean) {
   completeTables(db)
+  db.exec(ERASURE_TRIGGERS)
   const searchRows = createSearchRows(db, vecEnabled)
   searchRows.dropStaleVectors()
 
