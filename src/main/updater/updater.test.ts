@@ -137,7 +137,7 @@ describe('the status', () => {
   })
 
   test.each([
-    ['checking', { message: 'getaddrinfo ENOTFOUND' }, undefined],
+    ['checking', { message: 'getaddrinfo ENOTFOUND' }, 'other'],
     ['checking', { message: 'Could not get Code Signature for running application' }, 'signature'],
     ['checking', { code: 'ERR_UPDATER_INVALID_SIGNATURE' }, 'signature'],
     ['notAvailable', { message: 'disk full' }, 'other'],
@@ -147,7 +147,7 @@ describe('the status', () => {
     report(event)
     report('failed', Object.assign(new Error(), fields))
 
-    expect(updater.getStatus()).toEqual({ state: errorKind ? 'error' : 'idle', errorKind })
+    expect(updater.getStatus()).toEqual({ state: 'error', errorKind })
   })
 
   test.each([

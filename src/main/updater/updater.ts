@@ -55,21 +55,18 @@ export function createUpdater(deps: UpdaterDeps) {
     })
   }
 
-  function showOffer(): void {
+  function showOffer({ version }: UpdateInfo): void {
     const isStuck =
       platform === 'darwin' && runningFromUninstallableLocation(updates.executablePath)
-    const state = isStuck ? 'blocked' : 'available'
-    board.set(
-      latestAvailableInfo ? { state, version: latestAvailableInfo.version } : { state: 'idle' },
-    )
+    board.set({ state: isStuck ? 'blocked' : 'available', version })
   }
 
   function onFailed(error: Error): void {
     install.markNativeInstallSettled()
     const errorKind = isSignatureError(error) ? 'signature' : 'other'
-    if (state() === 'checking' && errorKind === 'other') {
-      console.error('Kelo: background update check failed', error)
-      showOffer()
+    if (state() === 'checking' && errorKind === 'other' && latestAvailableInfo) {
+      console.error('Kelo: update check failed', error)
+      showOffer(latestAvailableInfo)
     } else {
       console.error('Kelo: updater error', error)
       downloadCancellation = null
@@ -81,11 +78,11 @@ export function createUpdater(deps: UpdaterDeps) {
     checking: () => board.set({ state: 'checking' }),
     notAvailable() {
       latestAvailableInfo = null
-      showOffer()
+      board.set({ state: 'idle' })
     },
     available(info) {
       latestAvailableInfo = info
-      showOffer()
+      showOffer(info)
     },
     progress: showProgress,
     downloaded({ version, downloadedFile }) {

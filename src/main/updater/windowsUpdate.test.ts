@@ -113,14 +113,14 @@ test('tells the feed nothing by which it could know this installation again', as
   expect(fs.existsSync(path.join(folder, '.updaterId'))).toBe(false)
 })
 
-test('offers no older version, and shows no error without a network', async () => {
+test('offers no older version, and does not take a feed out of reach for one without news', async () => {
   const { feed, launch } = await install({ version: '1.0.0', signedBy: null })
   const { check } = launch()
 
   expect(await check()).toEqual({ state: 'idle' })
   expect(feed.requests).toEqual(['latest.yml'])
   await feed.close()
-  expect(await check()).toEqual({ state: 'idle' })
+  expect(await check()).toEqual({ state: 'error', errorKind: 'other' })
 })
 
 test('the download of a release that names no installer fails', async () => {

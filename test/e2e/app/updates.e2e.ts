@@ -115,7 +115,6 @@ test('the pill refuses an installer that is not the signed one, waits for an imp
   page,
   feed,
 }) => {
-  feed.publish({ version, installer: Buffer.from('changed'), signedFor: {} })
   const app = await kelo.launch({
     platform: 'win32',
     isPackaged: true,
@@ -124,8 +123,18 @@ test('the pill refuses an installer that is not the signed one, waits for an imp
   })
   const { host, bridge } = app
   const pill = (name: string) => page.getByRole('button', { name })
-  const pushes = await listenForPushes(page)
+  const settings = settingsDialog(page)
   await host.ignoreForcedExit()
+
+  await test.step('settings say when the feed cannot be read', async () => {
+    await settings.open()
+    await host.admitUpdateCheck()
+    await settings.button('Проверить обновления').click()
+    await expect(settings.row('Обновления')).toContainText('Не удалось проверить обновления')
+    await settings.close()
+  })
+  feed.publish({ version, installer: Buffer.from('changed'), signedFor: {} })
+  const pushes = await listenForPushes(page)
 
   async function checkForUpdates(): Promise<void> {
     await host.admitUpdateCheck()
@@ -155,7 +164,6 @@ test('the pill refuses an installer that is not the signed one, waits for an imp
   await importFile(page, app, writeSampleRecording(kelo.scratch('call.wav')))
   await expect.poll(() => bridge.keloUpdater.getStatus()).toEqual({ state: 'available', version })
   await bridge.keloUpdater.downloadUpdate()
-  const settings = settingsDialog(page)
   await settings.open()
   await expect(settings.row('Обновления')).toContainText(
     /отложено с \d\d:\d\d: идёт фоновый импорт/,
