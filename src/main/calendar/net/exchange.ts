@@ -77,11 +77,10 @@ export function createExchange(network: Network) {
       onChunk()
       const text = await guarded(readBody(response, onChunk))
       return { status: response.statusCode ?? 0, headers: response.headers, body: text }
-    } catch (error) {
-      request.destroy()
-      throw error
     } finally {
       silence.stop()
+      // A refusal counts without its body, which may go on and hold the connection.
+      request.destroy()
     }
   }
 }

@@ -147,6 +147,12 @@ describe('bodies', () => {
     expect(await http.request(url, FEED)).toMatchObject({ status: 401, body: '' })
   })
 
+  test('hangs up on a refusal whose body goes on in an unknown coding', async () => {
+    const url = serve((response) => response.writeHead(401, { 'content-encoding': 'zstd' }).write('x'))
+    // More often than a server is given connections at once.
+    for (let attempt = 0; attempt < 5; attempt += 1) expect(await outcome(url)).toBe(401)
+  })
+
   test('refuses a declared length over the cap without waiting for the body', async () => {
     const url = serve((response) =>
       response.writeHead(200, { 'content-length': MAX_BODY_BYTES + 1 }).flushHeaders(),
