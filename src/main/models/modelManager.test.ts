@@ -188,14 +188,17 @@ describe('at start', () => {
     await vi.waitFor(() => expect(pushes).toMatchObject([{ state: 'absent', lost: true }]))
   })
 
-  test('a model that goes later is missed by the next look, which tells the page', async () => {
+  test('a model that goes later is missed by the next look, and found again when it is back', async () => {
     const { manager, modelsDir, pushes } = launchModels({
       modelsDir: writeGeneratedModels(tempDir()),
     })
     await manager.startedUp
-    fs.rmSync(modelFile(modelsDir, 'asr', ENCODER))
+    const away = `${modelsDir}-away`
+    fs.renameSync(modelsDir, away)
     expect(manager.resolvePaths()).toBeNull()
-    expect(pushes).toMatchObject([{ state: 'absent' }])
+    fs.renameSync(away, modelsDir)
+    expect(manager.resolvePaths()).toEqual(modelPaths(modelsDir))
+    expect(pushes).toMatchObject([{ state: 'absent', lost: true }, { state: 'ready' }])
   })
 
   test('a download that the user cancelled is not taken up in the background', async () => {

@@ -68,9 +68,10 @@ export class ModelManager {
   readonly recheck = () => void this.checkInstall(this.resolveReadyRoot(), verifyAndRepairRoot)
 
   getStatus(): ModelStatus {
-    // The files may go while Kelo runs.
-    if (this.required.state === 'ready' && this.resolveReadyRoot() === undefined) {
-      this.setRequired(LOST, this.opts.onBackgroundStatus)
+    // The files may go while Kelo runs, and come back, as with their drive.
+    if (this.required.state === 'ready' || this.required.lost) {
+      const found = this.resolveReadyRoot() === undefined ? LOST : READY
+      if (found.state !== this.required.state) this.setRequired(found, this.opts.onBackgroundStatus)
     }
     const idle = this.embedding === undefined || this.embedding.state === 'absent'
     const embedding = idle && this.opts.embeddingReady() ? READY : this.embedding
