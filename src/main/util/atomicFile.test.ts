@@ -24,17 +24,16 @@ test('a write that breaks off leaves the old file whole and nothing beside it', 
   expect(fs.readdirSync(folder)).toEqual(['meeting.md'])
 })
 
-test('writes through no link that was planted beside the file, and clears leftovers', async () => {
+test("clears its own leftovers, and neither follows nor deletes a user's file", async () => {
   const { folder, file } = existingFile()
   const other = path.join(tempDir(), 'other')
   fs.writeFileSync(other, 'untouched')
-  const plant = () => fs.symlinkSync(other, `${file}.tmp`)
-  fs.writeFileSync(`${file}.0123456789abcdef.tmp`, 'half')
+  fs.symlinkSync(other, `${file}.tmp`)
 
   for (const write of [writeFileAtomic, writeFileAtomicSync]) {
-    plant()
+    fs.writeFileSync(`${file}.0123456789abcdef.tmp`, 'half')
     await write(file, 'new')
-    expect(fs.readdirSync(folder)).toEqual(['meeting.md'])
+    expect(fs.readdirSync(folder)).toEqual(['meeting.md', 'meeting.md.tmp'])
   }
   expect(fs.readFileSync(other, 'utf8')).toBe('untouched')
 })

@@ -11,7 +11,8 @@ const RENAME_RETRY_DELAY_MS = 50
 export const PRIVATE_FILE_MODE = 0o600
 export const PRIVATE_FOLDER_MODE = 0o700
 
-const TEMP_ENDING = /^(\.[0-9a-f]{16})?\.tmp$/
+/** Ours alone: a user's own file may well be named like a target, with ".tmp" at its end. */
+const TEMP_ENDING = /^\.[0-9a-f]{16}\.tmp$/
 
 /**
  * Where a file is written before it takes its place. Nobody who can write to the folder foresees the

@@ -148,7 +148,9 @@ describe('bodies', () => {
   })
 
   test('hangs up on a refusal whose body goes on in an unknown coding', async () => {
-    const url = serve((response) => response.writeHead(401, { 'content-encoding': 'zstd' }).write('x'))
+    const url = serve((response) =>
+      response.writeHead(401, { 'content-encoding': 'zstd' }).write('x'),
+    )
     // More often than a server is given connections at once.
     for (let attempt = 0; attempt < 5; attempt += 1) expect(await outcome(url)).toBe(401)
   })
