@@ -118,7 +118,7 @@ test('a second launch brings the first one back, with the file that it was given
 
   const note = kelo.scratch('План.md')
   fs.writeFileSync(note, 'Сроки')
-  expect(await kelo.launchAgain(note)).toBe(0)
+  expect(await kelo.run({ args: [note] })).toMatchObject({ exitCode: 0 })
 
   await expect.poll(() => isVisible(app)).toBe(true)
   await expect(importDialog(app.page)).toContainText('План')
@@ -194,4 +194,17 @@ test('a sign-in outlasts a restart and a change of the system language', async (
 
   const { bridge } = await kelo.launch({ language: 'en' })
   expect(await bridge.kelo.getAuth()).toMatchObject({ email: account.email })
+})
+
+test('a start says when there is no writing where its data belong', async ({ kelo }) => {
+  const refusal = 'Кело не может записывать в папку'
+  // Where not even root may write.
+  const firstStart = await kelo.run({ env: { XDG_CONFIG_HOME: '/sys' } })
+  expect(firstStart).toMatchObject({ exitCode: 1, output: expect.stringContaining(refusal) })
+
+  const settings = kelo.scratch('settings')
+  fs.mkdirSync(settings)
+  fs.symlinkSync('/sys', `${settings}/kelo`)
+  const laterStart = await kelo.run({ env: { XDG_CONFIG_HOME: settings } })
+  expect(laterStart).toMatchObject({ exitCode: 1, output: expect.stringContaining(refusal) })
 })

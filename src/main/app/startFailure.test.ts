@@ -9,6 +9,7 @@ test.each([
   [new ArchiveUnreadableError('/data/index.db', null), /index\.db.*«\/recordings»/],
   [Object.assign(new Error('disk I/O error'), { code: 'SQLITE_IOERR_SHMSIZE' }), /нет места/],
   [Object.assign(new Error('mkdir'), { code: 'ENOSPC' }), /нет места/],
+  [Object.assign(new Error('mkdir'), { code: 'EACCES' }), /не может записывать/],
   [new Error('anything else'), /^kelo-crash\.log$/],
 ])('explains %s', (error, detail) => {
   const userDataDir = tempDir()

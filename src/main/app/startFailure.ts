@@ -5,6 +5,7 @@ import type { Translator } from '../texts/translator.ts'
 
 /** SQLite reports the last of them when it cannot make room for its shared index. */
 const DISK_FULL = ['ENOSPC', 'EDQUOT', 'SQLITE_FULL', 'SQLITE_IOERR_WRITE', 'SQLITE_IOERR_SHMSIZE']
+const NOT_WRITABLE = ['EACCES', 'EPERM', 'EROFS', 'SQLITE_READONLY']
 
 interface Surroundings {
   t: Translator['t']
@@ -27,8 +28,12 @@ export function explainStartFailure(
   if (error instanceof SettingsUnreadableError) {
     return { title, detail: t('settingsUnreadableDetail', { file: error.file }) }
   }
-  if (DISK_FULL.includes(errorCode(error) ?? '')) {
+  const code = errorCode(error) ?? ''
+  if (DISK_FULL.includes(code)) {
     return { title, detail: t('diskFullDetail', { folder: userDataDir }) }
+  }
+  if (NOT_WRITABLE.includes(code)) {
+    return { title, detail: t('notWritableDetail', { folder: userDataDir }) }
   }
   return { title, detail: crashLogPath ?? errorMessage(error) }
 }

@@ -93,12 +93,18 @@ function createFrame(host: Shell, env: Environment) {
 }
 
 /** Without this, a process that has no window would keep the lock and block every later launch. */
-function failToStart(shell: Shell, diagnostics: Diagnostics | undefined, error: unknown): void {
+function failToStart(
+  shell: Shell,
+  env: Environment,
+  diagnostics: Diagnostics | undefined,
+  error: unknown,
+): void {
   diagnostics?.logError('start-up failed', error)
   const locale = initialUiLocaleForLanguages(shell.machine.preferredLanguages())
   const { title, detail } = explainStartFailure(error, {
     t: (key, values) => translate(locale, key, values),
-    userDataDir: shell.paths.userData(),
+    // The shell knows none if it could not be made.
+    userDataDir: userDataFolder(env, shell.paths.appData),
     crashLogPath: diagnostics?.crashLogPath,
   })
   shell.dialogs.showError(title, detail)
@@ -117,6 +123,6 @@ export async function startKelo(shell: Shell, env: Environment, build: BuildSett
     await untilReadable(frame.settings)
     await runWhenReady({ ...frame, env, build, diagnostics })
   } catch (error) {
-    failToStart(shell, diagnostics, error)
+    failToStart(shell, env, diagnostics, error)
   }
 }

@@ -122,7 +122,9 @@ for (const [damage, start] of [
   ['its pages', 4096],
   ['its header', 0],
 ] as const) {
-  test(`an archive with ${damage} damaged is named and left alone`, async ({ kelo }) => {
+  test(`an archive with ${damage} damaged is left alone, and a new one begins without it`, async ({
+    kelo,
+  }) => {
     const app = await kelo.launch()
     await seedDocument(kelo, app, { title: 'План', text: 'Цели' })
     await app.quit()
@@ -136,5 +138,12 @@ for (const [damage, start] of [
     expect(main.log()).toContain(`Архив Кело не читается: Файл «${index}» повреждён`)
     expect(main.log()).toContain(`лежат в папке «${kelo.meetingsDir}»`)
     expect(fs.readFileSync(index).equals(damaged)).toBe(true)
+
+    const texts = () => fs.globSync('**/*.md', { cwd: kelo.meetingsDir })
+    const before = texts()
+    fs.renameSync(index, kelo.scratch('index.db'))
+    const { bridge } = await kelo.launch()
+    expect(await bridge.kelo.listMeetings()).toEqual([])
+    expect(texts()).toEqual(before)
   })
 }

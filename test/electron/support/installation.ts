@@ -17,6 +17,25 @@ interface LaunchOptions {
   language?: string
 }
 
+/** Electron takes itself for a packaged application when its program has another name. */
+function packagedProgram(home: string, electron: string): string {
+  const folder = path.join(home, 'packaged')
+  const program = path.join(folder, 'kelo')
+  if (fs.existsSync(program)) return program
+  fs.mkdirSync(folder)
+  for (const name of fs.readdirSync(path.dirname(electron))) {
+    if (name === path.basename(electron)) fs.copyFileSync(electron, program)
+    else fs.symlinkSync(path.join(path.dirname(electron), name), path.join(folder, name))
+  }
+  return program
+}
+
+interface RunOptions {
+  args?: string[]
+  isPackaged?: boolean
+  env?: NodeJS.ProcessEnv
+}
+
 /** One installation of Kelo, of a returning guest, on the desktop whose environment is given. */
 export function createInstallation(home: string, desktop: NodeJS.ProcessEnv, backendUrl: string) {
   const processes: ChildProcess[] = []
@@ -61,11 +80,20 @@ export function createInstallation(home: string, desktop: NodeJS.ProcessEnv, bac
       }
     },
 
-    /** Starts the program once more, as a user does, and gives its exit code. */
-    async launchAgain(...args: string[]): Promise<number> {
-      const again = spawn(executablePath, ['--no-sandbox', ROOT, ...args], { env, stdio: 'ignore' })
-      const [exitCode] = await once(again, 'exit')
-      return exitCode
+    /** Starts the program as a user does, and gives its exit code and all that it has said. */
+    async run({ args = [], isPackaged = false, env: changes }: RunOptions) {
+      const program = isPackaged ? packagedProgram(home, executablePath) : executablePath
+      const output = path.join(home, 'output')
+      const question = path.join(home, 'question')
+      fs.writeFileSync(question, '{"id":1,"method":"Browser.getVersion"}\0')
+      const log = fs.openSync(output, 'w')
+      const main = spawn(program, ['--no-sandbox', ROOT, ...args], {
+        env: { ...env, LANGUAGE: 'ru', ...changes },
+        // Through the last two, a program that starts Kelo could talk to Chromium.
+        stdio: ['ignore', log, log, fs.openSync(question, 'r'), log],
+      })
+      const [exitCode] = await once(main, 'exit')
+      return { exitCode, output: fs.readFileSync(output, 'utf8') }
     },
 
     /** A path for a file of the test's own, removed with the installation. */
