@@ -208,3 +208,13 @@ test('a start says when there is no writing where its data belong', async ({ kel
   const laterStart = await kelo.run({ env: { XDG_CONFIG_HOME: settings } })
   expect(laterStart).toMatchObject({ exitCode: 1, output: expect.stringContaining(refusal) })
 })
+
+test('the packaged application lets no other program drive its pages', async ({ kelo }) => {
+  for (const door of ['--remote-debugging-port=0', '--remote-debugging-pipe']) {
+    // This ends the run once the page has loaded.
+    const env = { KELO_SIMULATE_UPDATE_QUIT: '1' }
+    const { exitCode, output } = await kelo.run({ isPackaged: true, args: [door], env })
+    expect(exitCode).toBe(0)
+    expect(output).not.toMatch(/DevTools listening|protocolVersion/)
+  }
+})

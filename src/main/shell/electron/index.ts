@@ -23,6 +23,19 @@ import { openAutoUpdater } from './updater.ts'
 import { createElectronWindows } from './windows.ts'
 import { createElectronWorkers } from './workers.ts'
 
+/**
+ * They hand the pages to another program, or run it as a part of Kelo. No fuse covers them, and
+ * Chromium heeds them only once the application is ready.
+ */
+const SWITCHES_OF_INTRUDERS = [
+  'remote-debugging-port',
+  'remote-debugging-pipe',
+  'browser-subprocess-path',
+  'gpu-launcher',
+  'renderer-cmd-prefix',
+  'utility-cmd-prefix',
+]
+
 /** The host that ships. It forwards calls and events, and decides nothing. */
 export function createElectronShell(mainCode: string): Shell {
   const { menu, offerEditing } = createElectronMenu()
@@ -30,6 +43,8 @@ export function createElectronShell(mainCode: string): Shell {
   const { windows, windowOf } = createElectronWindows(bridgeScript, offerEditing)
   // For each language Chromium would fetch a dictionary from its own servers, unasked.
   app.on('session-created', (created) => created.setSpellCheckerLanguages([]))
+  // Else any program could start Kelo with one, and use its microphone and archive.
+  if (app.isPackaged) for (const name of SWITCHES_OF_INTRUDERS) app.commandLine.removeSwitch(name)
   // Windows shows notifications only under the id that the installer gave our shortcut.
   if (process.platform === 'win32' && app.isPackaged) app.setAppUserModelId(APP_ID)
 
