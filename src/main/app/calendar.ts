@@ -2,7 +2,7 @@ import type { CalendarIpcDeps } from '../../shared/api/index.ts'
 import { createAdapters } from '../calendar/adapters/adapters.ts'
 import { createSafeHttp } from '../calendar/net/safeHttp.ts'
 import { createCalendarIpcDeps } from '../calendar/operations/calendarOperations.ts'
-import { ownAddresses } from '../calendar/ownAnswer.ts'
+import { createOwnAddresses } from '../calendar/ownAnswer.ts'
 import type { KeloMain } from '../keloApi/contract.ts'
 import type { AppContext } from './context.ts'
 
@@ -12,7 +12,7 @@ export function createCalendar(context: AppContext, kelo: KeloMain): CalendarIpc
     db: kelo.calendarDb,
     meetings: kelo.calendarMeetings,
     connectionStore,
-    ownIn: (id) => ownAddresses(connectionStore.list(), kelo.accountEmail(), id),
+    ownIn: createOwnAddresses(connectionStore, kelo.accountEmail),
     adapter: createAdapters(createSafeHttp(shell.network)),
     push: window.push,
   })

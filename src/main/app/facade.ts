@@ -2,7 +2,7 @@ import { analyticsQuitFlushDecision, fireAnalyticsQuitFlush } from '../analytics
 import { createAnnouncementBridge } from '../announcements/bridge.ts'
 import { resolveBaseUrl } from '../backend/baseUrl.ts'
 import { createEventCache } from '../calendar/eventCache.ts'
-import { ownAddresses } from '../calendar/ownAnswer.ts'
+import { createOwnAddresses } from '../calendar/ownAnswer.ts'
 import type { KeloConfig, KeloMain } from '../keloApi/contract.ts'
 import { createKeloApi } from '../keloApi/index.ts'
 import { resolveModelSettings } from '../models/settings.ts'
@@ -47,9 +47,7 @@ export function createFacade(context: AppContext): KeloMain {
     config: facadeConfig(context),
     unsavedRecordings: context.unsavedRecordings,
     openEventCache: (db, accountEmail) =>
-      createEventCache(db, (id) =>
-        ownAddresses(context.connectionStore.list(), accountEmail(), id),
-      ),
+      createEventCache(db, createOwnAddresses(context.connectionStore, accountEmail)),
     createAnnouncementBridge: (db, backend) =>
       createAnnouncementBridge({
         db,

@@ -1,5 +1,6 @@
 import type { ShareIpcDeps } from '../../shared/api/index.ts'
 import { createEventCache } from '../calendar/eventCache.ts'
+import { createOwnAddresses } from '../calendar/ownAnswer.ts'
 import type { KeloMain } from '../keloApi/contract.ts'
 import { resolveDryRunDir } from '../share/delivery.ts'
 import { createShareIpcDeps } from '../share/shareService.ts'
@@ -11,8 +12,7 @@ export function createShare(context: AppContext, kelo: KeloMain): ShareIpcDeps {
   return createShareIpcDeps({
     meetings: kelo.shareMeetings,
     events: createEventCache(kelo.calendarDb),
-    connections: connectionStore,
-    accountEmail: kelo.accountEmail,
+    ownIn: createOwnAddresses(connectionStore, kelo.accountEmail),
     desktop: shell,
     downloadsDir: paths.downloads,
     settings,

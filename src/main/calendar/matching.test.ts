@@ -89,7 +89,7 @@ test.each<[recorded: string, among: CalendarOccurrence[], title: string | undefi
 })
 
 test("a colleague's yes in her own calendar is not the user's", () => {
-  const ownIn = (id: string) => ({ ...KNOWN(), owner: id === 'hers' ? 'anna@example.com' : ME })
+  const ownIn = (id?: string) => ({ ...KNOWN(), owner: id === 'hers' ? 'anna@example.com' : ME })
   const hers = event('Её 10:00-11:00', {
     connectionId: 'hers',
     attendees: [{ email: 'anna@example.com', responseStatus: 'accepted' }],

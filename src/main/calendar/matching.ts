@@ -1,7 +1,7 @@
 import type { CalendarOccurrence } from '@kelo/validation'
 import { MINUTE_MS } from '../../shared/time.ts'
 import type { Span } from './ical/eventTimes.ts'
-import { isTrusted, type OwnAddressesIn, ownAnswer, ownEntries } from './ownAnswer.ts'
+import { findUser, type OwnAddressesIn } from './ownAnswer.ts'
 
 /** People start recording a little before the hour. */
 const LEAD_MS = 5 * MINUTE_MS
@@ -14,8 +14,8 @@ const MIN_OVERLAP_SHARE = 0.5
 
 /**
  * The event that a span of time belongs to; a span without length is a recording that begins there.
- * The best fit decides. But an invitation without the user's yes gives way to an event that has it
- * and fits at least half as well. Of equals, the first in the list counts.
+ * The best fit decides, and of equals one that names the user, then the first in the list. But an
+ * invitation without the user's yes gives way to an event that has it and fits at least half as well.
  */
 export function findOverlap(
   span: Span,
@@ -23,26 +23,23 @@ export function findOverlap(
   ownIn: OwnAddressesIn,
 ): CalendarOccurrence | null {
   const candidates = events.flatMap((event) => {
-    const { attendees, isAllDay, showAs, status } = event
     const own = ownIn(event.connectionId)
-    const isDeclined = status === 'declined' || ownAnswer(attendees, own) === 'declined'
-    if (isAllDay || showAs === 'free' || isDeclined) return []
-
+    const { isNamed, answer } = findUser(event.attendees, own)
+    const isDeclined = event.status === 'declined' || answer === 'declined'
     const times = { start: Date.parse(event.startUtc), end: Date.parse(event.endUtc) }
-    const distance = Math.abs(times.start - span.start)
-    const isNamed = ownEntries(attendees, { ...own, owner: '' }).length > 0
-    return { event, own, fit: fitOf(span, times), distance, isNamed }
+    const fit = fitOf(span, times)
+    if (event.isAllDay || event.showAs === 'free' || isDeclined || fit <= 0) return []
+    return { event, own, answer, fit, distance: Math.abs(times.start - span.start), isNamed }
   })
-  const [best, ...others] = candidates
-    .filter(({ fit }) => fit > 0)
-    .sort(
-      (a, b) => b.fit - a.fit || a.distance - b.distance || Number(b.isNamed) - Number(a.isNamed),
-    )
-  if (!best || isTrusted(best.event.attendees, best.own)) return best?.event ?? null
-
-  const accepted = others.find(
-    ({ event, fit }) => fit >= best.fit / 2 && ownAnswer(event.attendees, best.own) === 'accepted',
+  const [best, ...others] = candidates.sort(
+    (a, b) => b.fit - a.fit || a.distance - b.distance || Number(b.isNamed) - Number(a.isNamed),
   )
+  if (!best || best.answer === 'accepted') return best?.event ?? null
+
+  const accepted = others.find(({ event, fit }) => {
+    const { entries, answer } = findUser(event.attendees, best.own)
+    return fit >= best.fit / 2 && entries.length > 0 && answer === 'accepted'
+  })
   return (accepted ?? best).event
 }
 

@@ -1,10 +1,5 @@
 import { type CalendarOccurrenceAttendee, type ShareAttendee, shareEmail } from '@kelo/validation'
-import {
-  comparableAddress,
-  isTrusted,
-  type OwnAddresses,
-  ownEntries,
-} from '../calendar/ownAnswer.ts'
+import { comparableAddress, findUser, type OwnAddresses } from '../calendar/ownAnswer.ts'
 
 const STATUS_ORDER: ShareAttendee['status'][] = ['accepted', 'tentative', 'none', 'declined']
 
@@ -16,7 +11,8 @@ export function shareAttendees(
   attendees: CalendarOccurrenceAttendee[],
   own: OwnAddresses,
 ): ShareAttendee[] {
-  const selves = ownEntries(attendees, own).map(({ email }) => email.trim())
+  const user = findUser(attendees, own)
+  const selves = user.entries.map(({ email }) => email.trim())
   const taken = new Set<string>()
   const people: ShareAttendee[] = []
 
@@ -26,7 +22,7 @@ export function shareAttendees(
     if (!shareEmail.safeParse(email).success) continue
     taken.add(comparableAddress(email))
     const status = responseStatus === 'needsAction' ? 'none' : responseStatus
-    const suggested = status === 'accepted' && isTrusted(attendees, own)
+    const suggested = status === 'accepted' && user.answer === 'accepted'
     people.push({ name: name.trim(), email, status, suggested })
   }
 

@@ -6,6 +6,8 @@ import { expect, test, vi } from 'vitest'
 import { aMeeting } from '../../../test/support/builders.ts'
 import { createScriptedDesktop } from '../../../test/support/shell/scriptedDesktop.ts'
 import { tempDir } from '../../../test/support/tempDir.ts'
+import type { CalendarSecret } from '../calendar/connections/connectionStore.ts'
+import { createOwnAddresses } from '../calendar/ownAnswer.ts'
 import { createSettings } from '../settings/settings.ts'
 import { resolveDryRunDir } from './delivery.ts'
 import { createShareIpcDeps, type ShareDeps } from './shareService.ts'
@@ -25,6 +27,9 @@ const ATTENDEES: CalendarOccurrenceAttendee[] = [
 const FILE_NAME = 'Планёрка - расшифровка.txt'
 const LOGIN = { connectionId: 'c', serverUrl: '', username: 'Login@example.com', password: '' }
 
+const ownIn = (calendars: CalendarSecret[]) =>
+  createOwnAddresses({ list: () => calendars }, () => 'me@example.com')
+
 function setUp(changes: Partial<Meeting> = {}, deps: Partial<ShareDeps> = {}) {
   const meeting = aMeeting({ summaryMd: 'Решили всё', ...changes })
   const { desktop, user } = createScriptedDesktop()
@@ -33,8 +38,7 @@ function setUp(changes: Partial<Meeting> = {}, deps: Partial<ShareDeps> = {}) {
   const share = createShareIpcDeps({
     meetings: { get: (id) => (id === meeting.id ? meeting : undefined), markShared },
     events: { linkedEventAttendees: () => ATTENDEES },
-    connections: { list: () => [{ transport: 'caldav', ...LOGIN }] },
-    accountEmail: () => 'me@example.com',
+    ownIn: ownIn([{ transport: 'caldav', ...LOGIN }]),
     desktop,
     downloadsDir: () => downloads,
     settings: createSettings(tempDir()),
@@ -107,7 +111,7 @@ test.each<[answers: Answers, offered: string, ownerInLink?: string]>([
       { calendarConnectionId: owner === undefined ? LOGIN.connectionId : 'link' },
       {
         events: { linkedEventAttendees: () => attendees },
-        connections: { list: () => (owner === UNREADABLE ? [] : calendars) },
+        ownIn: ownIn(owner === UNREADABLE ? [] : calendars),
       },
     )
     const people = await share.attendees('m1')

@@ -1,9 +1,8 @@
 import fs from 'node:fs'
 import type { ShareIpcDeps } from '../../shared/api/index.ts'
-import type { ConnectionStore } from '../calendar/connections/connectionStore.ts'
 import { CalendarEventMissingError } from '../calendar/errors.ts'
 import type { EventCache } from '../calendar/eventCache.ts'
-import { ownAddresses } from '../calendar/ownAnswer.ts'
+import type { OwnAddressesIn } from '../calendar/ownAnswer.ts'
 import type { Settings } from '../settings/settings.ts'
 import type { Desktop } from '../shell/desktop.ts'
 import { deliverToDesktop, deliverToFolder } from './delivery.ts'
@@ -14,9 +13,7 @@ import { createFileDelivery } from './transcript/fileDelivery.ts'
 
 export interface ShareDeps extends Pick<PrepareShareDeps, 'meetings' | 'locale' | 'track' | 'now'> {
   events: Pick<EventCache, 'linkedEventAttendees'>
-  connections: Pick<ConnectionStore, 'list'>
-  /** Null for a guest. */
-  accountEmail(): string | null
+  ownIn: OwnAddressesIn
   desktop: Pick<Desktop, 'machine' | 'clipboard' | 'opener'>
   downloadsDir(): string
   settings: Settings
@@ -25,14 +22,13 @@ export interface ShareDeps extends Pick<PrepareShareDeps, 'meetings' | 'locale' 
 
 /** The last letter and the last file's path stay in here: the page can name neither. */
 export function createShareIpcDeps(deps: ShareDeps): ShareIpcDeps {
-  const { meetings, events, connections, settings, dryRunDir, locale, track, now } = deps
+  const { meetings, events, ownIn, settings, dryRunDir, locale, track, now } = deps
   const { machine, clipboard, opener } = deps.desktop
   const files = createFileDelivery(deps.downloadsDir)
   let lastDraft: Letter | undefined
 
   function invitees(meetingId: string) {
-    const connectionId = meetings.get(meetingId)?.calendarConnectionId
-    const own = ownAddresses(connections.list(), deps.accountEmail(), connectionId)
+    const own = ownIn(meetings.get(meetingId)?.calendarConnectionId)
     return shareAttendees(events.linkedEventAttendees(meetingId) ?? [], own)
   }
 
