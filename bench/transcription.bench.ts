@@ -5,6 +5,7 @@ import path from 'node:path'
 import { createRecognizer } from '../src/main/asr/transcription/recognizer.ts'
 import { SPEECH_FORMAT_ARGS } from '../src/main/audio/ffmpeg.ts'
 import { MODEL_LAYOUT } from '../src/main/models/layout.ts'
+import { storedMeetings } from '../test/e2e/support/meetings.ts'
 import { generatedModelsDir } from '../test/support/generatedModels/modelsFolder.ts'
 import { withApplication } from './application/application.ts'
 import {
@@ -47,7 +48,7 @@ const benchmark: Benchmark = () =>
     const value = await elapsedMs(() => stopRecording(page))
 
     await untilSpeakers(page)
-    const [meeting] = await bridge.kelo.listMeetings()
+    const [meeting] = await storedMeetings({ bridge })
     if (meeting?.durationMin !== 60 || meeting.segments.length === 0) {
       throw new Error('The hour was not transcribed')
     }

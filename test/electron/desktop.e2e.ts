@@ -2,7 +2,7 @@ import fs from 'node:fs'
 import type { Menu } from 'electron'
 import { meetingScreen } from '../e2e/meeting/screen.ts'
 import { importDialog } from '../e2e/support/imports.ts'
-import { openMeeting, seedMeeting, storedMeeting } from '../e2e/support/meetings.ts'
+import { openMeeting, seedMeeting, storedMeeting, storedMeetings } from '../e2e/support/meetings.ts'
 import {
   pressRecord,
   recordButton,
@@ -53,7 +53,7 @@ test('a meeting is recorded from the tray while the window stays hidden', async 
   await chooseFromTray(app, 'Остановить и расшифровать')
 
   await expect
-    .poll(() => app.bridge.kelo.listMeetings())
+    .poll(() => storedMeetings(app))
     .toMatchObject([{ diarizationStatus: 'done', segments: { length: 3 } }])
   expect(await isVisible(app)).toBe(false)
 })

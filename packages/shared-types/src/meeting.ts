@@ -53,10 +53,17 @@ export interface Meeting {
   hasAudio?: boolean
 }
 
-/** A meeting as a list holds it: without its transcript, until somebody needs that. */
+/** What was said, and by whom. */
+export type Transcript = Pick<Meeting, 'speakers' | 'segments'>
+
+/** A meeting in a list. Its transcript is absent until it has been asked for. */
 export interface ListedMeeting extends Omit<Meeting, 'segments'> {
   segments?: Segment[]
 }
+
+/** Whether the transcript is there, be it an empty one. */
+export const isWhole = (meeting: ListedMeeting): meeting is Meeting =>
+  meeting.segments !== undefined
 
 /** The timecode of a text that has no place in a recording. */
 export const NO_TIMECODE = '—'

@@ -63,7 +63,7 @@ describe('the sender check', () => {
   ])('gives %j nothing when %j is trusted', async (origin, trustedOrigin) => {
     const { page, line, request, calls, warn } = setUp({ trustedOrigin }, origin)
 
-    expect(line.requestChannels()).toHaveLength(134)
+    expect(line.requestChannels()).toHaveLength(135)
     for (const channel of line.requestChannels()) {
       await expect(request(channel)).rejects.toThrow(
         `Kelo IPC: rejected ${channel} from untrusted sender`,
@@ -93,6 +93,7 @@ describe('a valid call', () => {
       resendVerificationEmail: [credentials.email, 'confirm'],
       openExternal: ['/help'],
       openThirdPartyUrl: ['https://example.com'],
+      getTranscript: [meetingId],
       createProject: ['A'],
       renameProject: ['A', 'B'],
       deleteProject: ['B'],

@@ -1,6 +1,6 @@
 import fs from 'node:fs'
 import path from 'node:path'
-import type { Meeting } from '@kelo/shared-types'
+import type { ListedMeeting } from '@kelo/shared-types'
 import type { MeetingStoreDb } from '../../main/store/meetingStoreDb.ts'
 import { replaceFile } from '../../main/util/atomicFile.ts'
 import { copyFile } from '../../main/util/copyFile.ts'
@@ -27,7 +27,7 @@ export function createMeetingAudio(db: MeetingStoreDb, layout: Layout, writes: F
   return {
     audioPath,
 
-    withAudio(meeting: Meeting): Meeting {
+    withAudio<Kind extends ListedMeeting>(meeting: Kind): Kind {
       const hasAudio =
         audioPresence.get(meeting.id) ?? (meeting.kind !== 'note' && audioPath(meeting.id) !== null)
       audioPresence.set(meeting.id, hasAudio)

@@ -16,7 +16,7 @@ const read = (...names: string[]) => fs.readFileSync(path.join(...names), 'utf8'
 async function expectInAgreement(store: RealMeetingStore, expected: typeof ADDED) {
   const { title, project, tags, text, hasAudio } = expected
   await store.flush()
-  const [meeting = expect.unreachable()] = store.list()
+  const meeting = store.get('m1') ?? expect.unreachable()
   expect(meeting).toMatchObject({ title, project, tags, hasAudio, segments: [{ text }] })
 
   for (const searched of ['Релиз', 'Архив']) {

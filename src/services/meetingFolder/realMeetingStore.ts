@@ -1,6 +1,6 @@
 import fs from 'node:fs'
 import path from 'node:path'
-import type { Meeting } from '@kelo/shared-types'
+import type { ListedMeeting, Meeting } from '@kelo/shared-types'
 import { ArchiveUnreadableError } from '../../main/store/database/connect.ts'
 import { type MeetingStoreDbOptions, openMeetingStoreDb } from '../../main/store/meetingStoreDb.ts'
 import { PRIVATE_FOLDER_MODE } from '../../main/util/atomicFile.ts'
@@ -66,7 +66,7 @@ export function openRealMeetingStore({ baseDir, diarizeFn, ...index }: RealMeeti
     withFolderInPlace: moves.withFolderInPlace,
     deleteMeeting: deletion.deleteMeeting,
 
-    list: (): Meeting[] => db.list().map(audio.withAudio),
+    list: (): ListedMeeting[] => db.list().map(audio.withAudio),
     get(id: string): Meeting | undefined {
       const meeting = db.get(id)
       return meeting && audio.withAudio(meeting)

@@ -72,12 +72,11 @@ describe('the library', () => {
     const answer = await api.editSegment({ meetingId: 'm1', segmentId: 'g5', text: 'Иначе' })
     answer.tags.push('lost')
 
-    const first = async (from: Demo['api']) =>
-      (await from.listMeetings()).find(({ id }) => id === 'm1')
-    const meeting = await first(api)
-    expect(meeting?.tags).toEqual(['План'])
-    expect(meeting?.segments[4]).toEqual({ id: 'g5', speakerId: 's2', tc: '01:38', text: 'Иначе' })
-    expect((await first(createWebDemo().api))?.speakers).toHaveLength(3)
+    const listed = (await api.listMeetings()).find(({ id }) => id === 'm1')
+    expect(listed?.tags).toEqual(['План'])
+    const { segments } = await api.getTranscript('m1')
+    expect(segments[4]).toEqual({ id: 'g5', speakerId: 's2', tc: '01:38', text: 'Иначе' })
+    expect((await createWebDemo().api.getTranscript('m1')).speakers).toHaveLength(3)
   })
 
   test('refuses to merge a speaker who says nothing, or to edit a missing meeting', async () => {
@@ -122,9 +121,10 @@ test.each([
 ])('a recording of %s people heads the list with %i speakers', async (participantCount, count) => {
   const { api } = createWebDemo()
   const draft = await api.transcribe({ ...RECORDING, participantCount })
-  expect((await api.listMeetings())[0]).toEqual(draft)
+  const { segments, ...listed } = draft
+  expect((await api.listMeetings())[0]).toEqual(listed)
   expect(draft).toMatchObject({ id: 'm101', durationMin: 3, speakers: { length: count } })
-  expect(draft.segments.at(-1)?.speakerId).toBe(count === 1 ? 's1' : 's2')
+  expect(segments.at(-1)?.speakerId).toBe(count === 1 ? 's1' : 's2')
 })
 
 test.each([
@@ -134,8 +134,10 @@ test.each([
   ['Что было?', 'На последнем синке'],
 ])('the agent answers "%s" and cites turns that exist', async (query, expected) => {
   const { api } = createWebDemo()
-  const turns = (await api.listMeetings()).flatMap(({ id, title, segments }) =>
-    segments.map(({ tc }) => ({ meetingId: id, title, tc })),
+  const meetings = await api.listMeetings()
+  const transcripts = await Promise.all(meetings.map(({ id }) => api.getTranscript(id)))
+  const turns = meetings.flatMap(({ id: meetingId, title }, at) =>
+    transcripts[at]?.segments.map(({ tc }) => ({ meetingId, title, tc })),
   )
   const [onDelta, onCitation] = [vi.fn(), vi.fn()]
   const request = { mode: 'query', query, requestId: 'r1' } as const

@@ -3,6 +3,7 @@ import type {
   AgentConversation,
   AgentConversationSummary,
   AppSettings,
+  ListedMeeting,
   MediaPermissions,
   Meeting,
   MeResponse,
@@ -13,6 +14,7 @@ import type {
   Speaker,
   Task,
   Template,
+  Transcript,
   UserProfile,
   WavTracks,
 } from '@kelo/shared-types'
@@ -95,7 +97,9 @@ export interface KeloApi {
   openExternal(target: string): Promise<void>
   openThirdPartyUrl(url: string): Promise<void>
 
-  listMeetings(): Promise<Meeting[]>
+  /** Without their transcripts. */
+  listMeetings(): Promise<ListedMeeting[]>
+  getTranscript(meetingId: string): Promise<Transcript>
   listTasks(): Promise<Task[]>
   listTemplates(): Promise<Template[]>
   listProjects(): Promise<string[]>

@@ -22,6 +22,7 @@ export const API_ROUTES = {
   openThirdPartyUrl: { request: 'kelo:openThirdPartyUrl', pack: asIs },
 
   listMeetings: { request: 'kelo:listMeetings' },
+  getTranscript: { request: 'kelo:getTranscript', pack: asIs },
   listTasks: { request: 'kelo:listTasks' },
   listTemplates: { request: 'kelo:listTemplates' },
   listProjects: { request: 'kelo:listProjects' },

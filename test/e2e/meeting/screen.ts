@@ -29,13 +29,23 @@ export function meetingScreen(page: Page) {
   }
 }
 
+function runInIndex(kelo: Installation, sql: string) {
+  const db = new Database(path.join(kelo.userData, 'index.db'))
+  db.exec(sql)
+  db.close()
+}
+
 /** Has the index database refuse every edit of a meeting, until the returned function is called. */
 export function refuseEdits(kelo: Installation): () => void {
-  function run(sql: string) {
-    const db = new Database(path.join(kelo.userData, 'index.db'))
-    db.exec(sql)
-    db.close()
-  }
-  run(`CREATE TRIGGER refuse BEFORE UPDATE ON meetings BEGIN SELECT RAISE(ABORT, 'disk full'); END`)
-  return () => run('DROP TRIGGER refuse')
+  runInIndex(
+    kelo,
+    `CREATE TRIGGER refuse BEFORE UPDATE ON meetings BEGIN SELECT RAISE(ABORT, 'disk full'); END`,
+  )
+  return () => runInIndex(kelo, 'DROP TRIGGER refuse')
+}
+
+/** Keeps every transcript from being read, until the returned function is called. */
+export function hideTranscripts(kelo: Installation): () => void {
+  runInIndex(kelo, 'ALTER TABLE segments RENAME TO hidden_segments')
+  return () => runInIndex(kelo, 'ALTER TABLE hidden_segments RENAME TO segments')
 }

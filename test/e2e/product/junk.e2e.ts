@@ -11,7 +11,7 @@ import { agentPanel } from '../agent/panel.ts'
 import { calendarScreen } from '../calendar/screen.ts'
 import { card, sidebar } from '../library/screen.ts'
 import { button } from '../support/controls.ts'
-import { openMeeting, seedDocument, seedMeeting } from '../support/meetings.ts'
+import { openMeeting, seedDocument, seedMeeting, storedMeetings } from '../support/meetings.ts'
 import { signIn } from '../support/signIn.ts'
 import { launchWithoutPage, SOCKET_CLOSED } from '../support/socketBridge.ts'
 import { expect, test } from '../support/test.ts'
@@ -158,7 +158,7 @@ test('junk on every channel ends nothing, damages nothing and reaches no file ou
   await test.step('the archive opens again, with all that the junk has left in it', async () => {
     const again = await kelo.launch()
     expect(indexFaults(kelo)).toEqual([])
-    expect(await again.bridge.kelo.listMeetings()).toContainEqual(bystander)
+    expect(await storedMeetings(again)).toContainEqual(bystander)
     expect(await again.bridge.kelo.hasMeetingAudio(bystander.id)).toBe(true)
     await button(sidebar(page), 'Дом').click()
     await expect(card(page, bystander.title)).toBeVisible()

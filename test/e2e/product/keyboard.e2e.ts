@@ -1,6 +1,7 @@
 import type { Locator } from '@playwright/test'
 import { meetingScreen } from '../meeting/screen.ts'
 import { button } from '../support/controls.ts'
+import { storedMeetings } from '../support/meetings.ts'
 import {
   notesEditor,
   prepareCapture,
@@ -47,7 +48,7 @@ test('from Record to a corrected transcript by keyboard alone', async ({ page, k
   await tabTo(recordButton(page))
 
   await expect
-    .poll(async () => (await app.bridge.kelo.listMeetings())[0])
+    .poll(async () => (await storedMeetings(app))[0])
     .toMatchObject({
       title: 'Бюджет',
       notes: [{ text: 'Позвонить в банк', type: 'task' }],

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import fs from 'node:fs'
-import type { Meeting } from '@kelo/shared-types'
+import type { ListedMeeting, Meeting } from '@kelo/shared-types'
 import { expect, type Page } from '@playwright/test'
 import type { KeloApi } from '../../../src/shared/api/index.ts'
 import { DEFAULT_PROJECT_NAME } from '../../../src/shared/meetings/projects.ts'
@@ -18,7 +18,7 @@ interface Seeder {
   bridge: {
     kelo: Pick<
       KeloApi,
-      'importMedia' | 'diarize' | 'cancelDiarization' | 'listMeetings' | 'addNote'
+      'importMedia' | 'diarize' | 'cancelDiarization' | 'listMeetings' | 'getTranscript' | 'addNote'
     >
   }
   /** Real Electron lets no test hold a worker, and there a text soon gets its speakers. */
@@ -89,10 +89,24 @@ export async function openMeeting(
   await expect(page.getByRole('heading', { level: 1, name: title, exact: true })).toBeVisible()
 }
 
-/** The meeting as the main process holds it now. */
-export async function storedMeeting(
-  { bridge }: { bridge: { kelo: Pick<KeloApi, 'listMeetings'> } },
-  { id }: Pick<Meeting, 'id'>,
-) {
-  return (await bridge.kelo.listMeetings()).find((meeting) => meeting.id === id)
+interface Archive {
+  bridge: { kelo: Pick<KeloApi, 'listMeetings' | 'getTranscript'> }
+}
+
+/** The meetings as the main process holds them now, with their transcripts, or those that `isWanted`. */
+export async function storedMeetings(
+  { bridge }: Archive,
+  isWanted: (meeting: ListedMeeting) => boolean = () => true,
+): Promise<Meeting[]> {
+  const listed = (await bridge.kelo.listMeetings()).filter(isWanted)
+  return Promise.all(
+    listed.map(async (meeting) => ({
+      ...meeting,
+      ...(await bridge.kelo.getTranscript(meeting.id)),
+    })),
+  )
+}
+
+export async function storedMeeting(archive: Archive, { id }: Pick<Meeting, 'id'>) {
+  return (await storedMeetings(archive, (meeting) => meeting.id === id))[0]
 }

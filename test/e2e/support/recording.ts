@@ -2,6 +2,7 @@ import type { Meeting } from '@kelo/shared-types'
 import { expect, type Page } from '@playwright/test'
 import { mainScreen } from './controls.ts'
 import type { RunningKelo } from './kelo.ts'
+import { storedMeetings } from './meetings.ts'
 
 declare global {
   interface Window {
@@ -121,11 +122,10 @@ export async function stopRecording(page: Page): Promise<void> {
 
 /** Waits for the meeting with this title to be stored in the given state. */
 export async function waitForMeeting(
-  { bridge }: Pick<RunningKelo, 'bridge'>,
+  app: Pick<RunningKelo, 'bridge'>,
   expected: Partial<Meeting> & { title: string },
 ): Promise<Meeting> {
-  const find = async () =>
-    (await bridge.kelo.listMeetings()).find(({ title }) => title === expected.title)
+  const find = async () => (await storedMeetings(app, ({ title }) => title === expected.title))[0]
   await expect.poll(find, { timeout: 60_000 }).toMatchObject(expected)
   // The poll has just seen it.
   return (await find()) as Meeting

@@ -12,6 +12,7 @@ export function libraryHandlers(api: KeloApi) {
     'kelo:deleteProject': parsed(schemas.deleteProjectSchema, (name) => api.deleteProject(name)),
 
     'kelo:listMeetings': () => api.listMeetings(),
+    'kelo:getTranscript': parsed(schemas.meetingIdSchema, (id) => api.getTranscript(id)),
     'kelo:renameMeeting': parsed(schemas.renameMeetingSchema, (request) =>
       api.renameMeeting(request),
     ),

@@ -20,6 +20,7 @@ test('each edit reaches its own field of the meeting', async () => {
   const { api } = await twoSpeakers()
   const notes = [{ id: 'n1', text: 'после встречи' }]
 
+  // Its first speaker no longer says anything.
   await api.saveTranscript({ meetingId, segments: [aSegment({ id: 'g3', speakerId: 's2' })] })
   await api.editSegment({ meetingId, segmentId: 'g3', text: 'Правка' })
   await api.renameSpeaker({ meetingId, speakerId: 's2', name: 'Анна' })
@@ -31,17 +32,22 @@ test('each edit reaches its own field of the meeting', async () => {
   await api.setMeetingProject({ meetingId, project: 'Бета' })
   await api.renameProject('Бета', 'Гамма')
 
-  expect(await api.listMeetings()).toMatchObject([
-    {
-      title: 'Итоги',
-      project: 'Гамма',
-      tags: ['бюджет'],
-      summaryMd: '## Итоги',
-      notes,
-      speakers: [{ id: 's1' }, { name: 'Анна' }],
-      segments: [{ id: 'g3', text: 'Правка' }],
-    },
-  ])
+  const speakers = [{ id: 's1' }, { name: 'Анна' }]
+  const [listed] = await api.listMeetings()
+  expect(listed).toMatchObject({
+    title: 'Итоги',
+    project: 'Гамма',
+    tags: ['бюджет'],
+    summaryMd: '## Итоги',
+    notes,
+    speakers,
+    participantIds: ['s2'],
+  })
+  expect(listed).not.toHaveProperty('segments')
+  expect(await api.getTranscript(meetingId)).toMatchObject({
+    speakers,
+    segments: [{ id: 'g3', text: 'Правка' }],
+  })
 })
 
 test('a merge that would do nothing is refused', async () => {

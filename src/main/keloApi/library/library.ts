@@ -1,7 +1,7 @@
 import type { RealMeetingStore } from '../../../services/meetingFolder/realMeetingStore.ts'
 import { DEFAULT_PROJECT_NAME } from '../../../shared/meetings/projects.ts'
 import { wavDurationSec } from '../../asr/wav.ts'
-import type { Members } from '../members.ts'
+import { type Members, requireMeeting } from '../members.ts'
 import type { SpeechJobs } from '../speech/speechJobs.ts'
 
 interface LibraryDeps {
@@ -12,6 +12,10 @@ interface LibraryDeps {
 export function libraryMembers({ store, jobs }: LibraryDeps) {
   return {
     listMeetings: async () => store.list(),
+    async getTranscript(meetingId) {
+      const { speakers, segments } = requireMeeting(store, meetingId)
+      return { speakers, segments }
+    },
     searchMeetings: async (request) => store.search(request),
     searchMeetingsForAgent: (request) => store.searchForAgent(request),
 

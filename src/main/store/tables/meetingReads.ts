@@ -1,4 +1,11 @@
-import type { Decision, Meeting, MeetingKind, Segment, Speaker } from '@kelo/shared-types'
+import type {
+  Decision,
+  ListedMeeting,
+  Meeting,
+  MeetingKind,
+  Segment,
+  Speaker,
+} from '@kelo/shared-types'
 import { jsonStrings } from '../../../shared/json.ts'
 import type { Connection } from '../database/sqlite.ts'
 import type { ProjectIndexRow } from '../files/markdown.ts'
@@ -67,17 +74,21 @@ export function createMeetingReads(db: Connection) {
     .prepare<[], string>("SELECT id FROM meetings WHERE transcript_status = 'none'")
     .pluck()
 
-  function hydrate(row: MeetingRow): Meeting {
+  function withoutHidden(meetingId: string, participantIds: string[]): string[] {
+    const hidden = hiddenSpeakerIds.all(meetingId)
+    return participantIds.filter((id) => !hidden.includes(id))
+  }
+
+  function withoutTranscript(row: MeetingRow): ListedMeeting {
     return rowToMeeting(row, {
       speakers: getSpeakers.all(row.id),
-      segments: getSegments.all(row.id).map(toSegment),
       decisions: getDecisions.all(row.id).map(toDecision),
     })
   }
 
   function get(id: string): Meeting | undefined {
     const row = getMeeting.get(id)
-    return row && hydrate(row)
+    return row && { ...withoutTranscript(row), segments: getSegments.all(id).map(toSegment) }
   }
 
   return {
@@ -90,8 +101,11 @@ export function createMeetingReads(db: Connection) {
     },
 
     /** Every meeting, or those of one project, newest first. */
-    list(project?: string): Meeting[] {
-      return (project ? listByProject.all(project) : listAll.all()).map(hydrate)
+    list(project?: string): ListedMeeting[] {
+      return (project ? listByProject.all(project) : listAll.all()).map((row) => {
+        const meeting = withoutTranscript(row)
+        return { ...meeting, participantIds: withoutHidden(row.id, meeting.participantIds) }
+      })
     },
 
     /** The head of `list`, without reading a transcript. */
@@ -102,8 +116,7 @@ export function createMeetingReads(db: Connection) {
     /** A project's meetings without their transcripts, newest first. */
     projectOverview(project: string): ProjectIndexRow[] {
       return listOverview.all(project).map(({ tags, participant_ids, ...fields }) => {
-        const hidden = hiddenSpeakerIds.all(fields.id)
-        const participants = jsonStrings(participant_ids).filter((id) => !hidden.includes(id))
+        const participants = withoutHidden(fields.id, jsonStrings(participant_ids))
         return { ...fields, participants, tags: jsonStrings(tags) }
       })
     },

@@ -1,5 +1,11 @@
 import { randomUUID } from 'node:crypto'
-import type { DiarizationStatus, Meeting, MeetingKind, TranscriptStatus } from '@kelo/shared-types'
+import type {
+  DiarizationStatus,
+  ListedMeeting,
+  Meeting,
+  MeetingKind,
+  TranscriptStatus,
+} from '@kelo/shared-types'
 import { ingestNotes } from '@kelo/validation'
 import { jsonParse, jsonStrings } from '../../../shared/json.ts'
 import { projectOf } from '../../../shared/meetings/projects.ts'
@@ -38,15 +44,15 @@ export interface MeetingRow {
   calendar_event_title: string | null
 }
 
-type Children = Pick<Meeting, 'speakers' | 'segments' | 'decisions'>
+type Children = Pick<Meeting, 'speakers' | 'decisions'>
 
 /** All the others, so that the compiler names one that is forgotten. The files tell of the audio. */
 type RowFields = {
-  [Key in Exclude<keyof Meeting, keyof Children | 'hasAudio'>]: Meeting[Key] | null
+  [Key in Exclude<keyof Meeting, keyof Children | 'segments' | 'hasAudio'>]: Meeting[Key] | null
 }
 
 /** A NULL status is that of a row older than its column, when every meeting was finished. */
-export function rowToMeeting(row: MeetingRow, children: Children): Meeting {
+export function rowToMeeting(row: MeetingRow, children: Children): ListedMeeting {
   const fields: RowFields = {
     id: row.id,
     title: row.title,
@@ -79,7 +85,7 @@ export function rowToMeeting(row: MeetingRow, children: Children): Meeting {
   }
   const present = Object.entries(fields).filter(([, value]) => value !== null)
   // Only fields that may be absent can be null.
-  return { ...(Object.fromEntries(present) as Omit<Meeting, keyof Children>), ...children }
+  return { ...(Object.fromEntries(present) as Omit<ListedMeeting, keyof Children>), ...children }
 }
 
 /** The calendar link and the share mark have their own writers. */

@@ -1,6 +1,6 @@
 import type {
   AppSettings,
-  Meeting,
+  ListedMeeting,
   MeResponse,
   ModelDescriptor,
   ModelStatus,
@@ -100,7 +100,7 @@ export interface AppState extends JobSlots {
 
 /** The library, the account and how far the launch has come. */
 export interface AppValues extends FirstStepsFlags, CoachValues {
-  meetings: Meeting[]
+  meetings: ListedMeeting[]
   tasks: Task[]
   templates: Template[]
   templatesLoad: LoadState

@@ -21,6 +21,7 @@ import { createMeetingList } from './meetings/meetingList.ts'
 import { createProjects } from './meetings/projects.ts'
 import { createSummaries } from './meetings/summaries.ts'
 import { createTranscriptEdits } from './meetings/transcriptEdits.ts'
+import { createTranscripts } from './meetings/transcripts.ts'
 import { createModels } from './models.ts'
 import { createRecording } from './recording/recording.ts'
 import { createStartup } from './startup.ts'
@@ -53,6 +54,7 @@ export function createApp() {
   const list = createMeetingList(deps)
   const projects = createProjects(deps)
   const meetingEdits = createMeetingEdits({ ...deps, list, playback })
+  const transcripts = createTranscripts({ ...deps, list })
   const transcriptEdits = createTranscriptEdits({ ...deps, list })
   const summaries = createSummaries({ ...deps, list, refreshAuth })
 
@@ -79,6 +81,7 @@ export function createApp() {
     ...startup.actions,
     ...projects.actions,
     ...meetingEdits.actions,
+    ...transcripts.actions,
     ...transcriptEdits.actions,
     ...summaries.actions,
     ...models.actions,

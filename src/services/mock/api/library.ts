@@ -5,7 +5,11 @@ import { mockSearch } from '../search.ts'
 
 export function meetingOperations(store: MockMeetingStore) {
   return {
-    listMeetings: async () => store.list(),
+    listMeetings: async () => store.list().map(({ segments: _, ...meeting }) => meeting),
+    async getTranscript(meetingId) {
+      const { speakers, segments } = store.get(meetingId)
+      return { speakers, segments }
+    },
     listTasks: async () => store.listTasks(),
     toggleTask: async ({ taskId }) => store.toggleTask(taskId),
     searchMeetings: async (request) => mockSearch(store.list(), request),

@@ -1,11 +1,12 @@
 import fs from 'node:fs'
 import path from 'node:path'
-import type { Meeting } from '@kelo/shared-types'
+import type { ListedMeeting, Meeting } from '@kelo/shared-types'
 import { expect } from '@playwright/test'
 import { renderMeetingMd, renderProjectIndexMd } from '../../../../src/main/store/files/markdown.ts'
 import { projectFolder } from '../../../../src/main/store/files/paths.ts'
 import { projectOf } from '../../../../src/shared/meetings/projects.ts'
 import type { Installation } from '../../support/kelo.ts'
+import { storedMeetings } from '../../support/meetings.ts'
 import { indexFaults } from '../archive.ts'
 import type { Workplace } from './work.ts'
 
@@ -81,7 +82,7 @@ function expectFolderToAgree(
 }
 
 const byId = (a: { id: string }, b: { id: string }) => a.id.localeCompare(b.id)
-const isGhost = ({ transcriptStatus, hasAudio }: Meeting) =>
+const isGhost = ({ transcriptStatus, hasAudio }: ListedMeeting) =>
   transcriptStatus === 'none' && !hasAudio
 const isRunning = ({ transcriptStatus, diarizationStatus }: Meeting) =>
   transcriptStatus === 'running' || diarizationStatus === 'running'
@@ -94,7 +95,7 @@ export async function auditArchive(kelo: Installation, place: Workplace) {
   const owed = () => fs.globSync('kelo-recordings/*.json', { cwd: kelo.tempDir() })
   await expect.poll(owed, { timeout: 20_000 }).toEqual([])
   await expect.poll(async () => (await listMeetings()).filter(isGhost)).toEqual([])
-  const meetings = await listMeetings()
+  const meetings = await storedMeetings(place)
 
   expect(ledger.losses(meetings)).toEqual([])
   expect(meetings.filter(isRunning)).toEqual([])

@@ -20,14 +20,11 @@ export type ScopeKind = AgentContextScope['kind']
 export type SearchMeetings = (request: SearchRequest) => Promise<SearchHit[]>
 
 export function deriveAgentScope(
-  pinned: { id: string; project: string; fullText?: FullText } | undefined,
+  pinned: { id: string; project: string } | undefined,
   projectNames: string[],
   activeProject: string | null,
 ): AgentContextScope {
-  if (pinned) {
-    const { id, ...meeting } = pinned
-    return { kind: 'meeting', meetingId: id, ...meeting }
-  }
+  if (pinned) return { kind: 'meeting', meetingId: pinned.id, project: pinned.project }
   if (activeProject) return { kind: 'project', projectName: activeProject }
   return { kind: 'whole-base', projectNames }
 }

@@ -5,7 +5,7 @@ import type { FullText } from './scope.ts'
 
 const UNKNOWN_SPEAKER = 'Participant'
 
-/** A meeting that travels whole with a question, as it was when it was attached. */
+/** A meeting that travels whole with a question. */
 export interface AttachedMeeting {
   id: string
   name: string

@@ -1,13 +1,15 @@
-import type { Meeting, StoredAgentCitation } from '@kelo/shared-types'
+import type { ListedMeeting, StoredAgentCitation } from '@kelo/shared-types'
 import type { AgentBudgetNote } from '@kelo/validation'
 import { DEMO_MEETING_ID } from '../../../../shared/demo/demoMeeting.ts'
 import type { AgentErrorInfo } from '../../lib/errors/agentErrorMessage.ts'
 import { createStore, type Store } from '../../lib/store.ts'
 import type { State } from '../../state/appStore.ts'
 import { findMeeting } from '../../state/meetings/meetingList.ts'
-import type { AttachedMeeting } from '../context/transcript.ts'
 
-export type MeetingRef = Pick<AttachedMeeting, 'id' | 'name'>
+export interface MeetingRef {
+  id: string
+  name: string
+}
 
 /** One question of the thread. Once it is not pending, it is answered, stopped or failed. */
 export interface ChatMessage {
@@ -40,7 +42,8 @@ export interface AgentState {
   selectedModelId: string | null
 
   draft: string
-  attachedMeetings: AttachedMeeting[]
+  /** Each as it was when it was attached. */
+  attachedMeetings: ListedMeeting[]
   /** Whether an open meeting is what the next question is about. */
   usesOpenMeeting: boolean
 }
@@ -78,7 +81,7 @@ export function hasPending({ thread }: AgentState): boolean {
 }
 
 /** The meeting on screen. */
-export function contextMeetingOf(app: State): Meeting | undefined {
+export function contextMeetingOf(app: State): ListedMeeting | undefined {
   return app.route === 'meeting' ? findMeeting(app, app.selectedMeetingId) : undefined
 }
 

@@ -1,9 +1,8 @@
-import type { Meeting } from '@kelo/shared-types'
+import type { ListedMeeting } from '@kelo/shared-types'
 import { AGENT_QUERY_MAX_CHARS, cutText } from '@kelo/validation'
 import { i18n } from '../../i18n/i18n.ts'
 import { teardownOf } from '../../lib/teardown.ts'
 import { findMeeting } from '../../state/meetings/meetingList.ts'
-import { buildAttachedFilesContext, toAttachment } from '../context/transcript.ts'
 import type { Question } from '../turns/turns.ts'
 import type { AgentDeps } from './agentDeps.ts'
 import {
@@ -25,14 +24,11 @@ function aboutAttachments(attached: MeetingRef[]): string {
 /** Such a question stays in the field to be shortened. */
 export const isTooLong = ({ draft }: AgentState) => draft.trim().length > AGENT_QUERY_MAX_CHARS
 
-function questionOf({ draft, attachedMeetings }: AgentState): Question | null {
+function questionOf({ draft, attachedMeetings: attached }: AgentState): Question | null {
   const typed = draft.trim()
-  if (typed === '' && attachedMeetings.length === 0) return null
-  return {
-    query: typed || aboutAttachments(attachedMeetings),
-    attachedContext: buildAttachedFilesContext(attachedMeetings),
-    attachedMeetings: attachedMeetings.map(({ id, name }) => ({ id, name })),
-  }
+  if (typed === '' && attached.length === 0) return null
+  const attachedMeetings = attached.map(({ id, title: name }) => ({ id, name }))
+  return { query: typed || aboutAttachments(attachedMeetings), attached, attachedMeetings }
 }
 
 interface ComposerDeps extends Pick<AgentDeps, 'store' | 'app'> {
@@ -45,12 +41,12 @@ export function createComposer({ store, app, ask }: ComposerDeps) {
     setDraft: (draft: string) => store.set({ draft }),
     setUsesOpenMeeting: (usesOpenMeeting: boolean) => store.set({ usesOpenMeeting }),
 
-    attachMeeting(meeting: Meeting): void {
+    attachMeeting(meeting: ListedMeeting): void {
       const { draft, attachedMeetings } = store.get()
       const isAttached = attachedMeetings.some(({ id }) => id === meeting.id)
       store.set({
         draft: draft.endsWith(MENTION) ? draft.slice(0, -MENTION.length) : draft,
-        ...(!isAttached && { attachedMeetings: [...attachedMeetings, toAttachment(meeting)] }),
+        ...(!isAttached && { attachedMeetings: [...attachedMeetings, meeting] }),
       })
     },
 

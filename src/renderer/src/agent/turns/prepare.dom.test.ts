@@ -65,3 +65,26 @@ test('a long conversation can go on, and a question over the limit waits to be s
   expect(service.requests.at(-1)?.history).toHaveLength(6)
   expect(state().historyTruncatedHint).toBe(true)
 })
+
+test('a question waits for the transcripts that go with it', async () => {
+  const [open, attached] = [meetingOf(1, 300, 'm1'), meetingOf(1, 400, 'm2')]
+  const listed = [open, attached].map(({ segments: _, ...meeting }) => meeting)
+  const { kelo, attachMeeting, ask, service, last } = await startAgent({
+    state: { meetings: listed, route: 'meeting', selectedMeetingId: 'm1' },
+  })
+  const transcripts = lateAnswers(kelo.getTranscript)
+  for (const meeting of listed.slice(1)) attachMeeting(meeting)
+  await ask('вопрос')
+  await transcripts.answer(0, open)
+  expect(service.requests).toEqual([])
+  await transcripts.answer(1, attached)
+  for (const letters of [300, 400]) {
+    expect(service.requests[0]?.context).toContain(`: ${'я'.repeat(letters)}\n`)
+  }
+
+  await service.answer('да')
+  attachMeeting({ ...open, id: 'gone', segments: undefined })
+  await ask('ещё')
+  expect(last()?.error).not.toBeNull()
+  expect(service.requests).toHaveLength(1)
+})

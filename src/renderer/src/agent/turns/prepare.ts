@@ -1,12 +1,13 @@
-import type { ModelDescriptor } from '@kelo/shared-types'
+import type { ListedMeeting, ModelDescriptor } from '@kelo/shared-types'
 import type { AgentHistoryTurn } from '@kelo/validation'
 import { DEFAULT_PROJECT_NAME } from '../../../../shared/meetings/projects.ts'
 import type { State } from '../../state/appStore.ts'
+import type { AppActions } from '../../state/createApp.ts'
 import { assembleAgentContext } from '../context/assemble.ts'
 import { computeFragmentCharBudget, contextCeiling } from '../context/budget.ts'
 import { historyLength, truncateHistoryForBudget } from '../context/history.ts'
 import { type AgentContextScope, deriveAgentScope, type SearchMeetings } from '../context/scope.ts'
-import { fullTextOf } from '../context/transcript.ts'
+import { buildAttachedFilesContext, fullTextOf, toAttachment } from '../context/transcript.ts'
 import { type AgentState, contextMeetingOf } from '../store/agentState.ts'
 import { firstCitations, type ToolLoopRoundState } from './roundState.ts'
 import type { Question } from './turns.ts'
@@ -17,18 +18,20 @@ const UNKNOWN_MODEL_CHAR_BUDGET = 6000
 /** What stood on screen when a question was sent, or its consent confirmed. */
 export interface Setting {
   scope: AgentContextScope
+  /** What the scope's text is taken from. */
+  openMeeting: ListedMeeting | undefined
   earlier: AgentHistoryTurn[]
   chosenModelId: string | undefined
 }
 
 export function settingOf(app: State, agent: AgentState): Setting {
-  const meeting = agent.usesOpenMeeting ? contextMeetingOf(app) : undefined
-  const pinned = meeting && {
-    id: meeting.id,
-    project: meeting.project || DEFAULT_PROJECT_NAME,
-    fullText: fullTextOf(meeting),
+  const openMeeting = agent.usesOpenMeeting ? contextMeetingOf(app) : undefined
+  const pinned = openMeeting && {
+    id: openMeeting.id,
+    project: openMeeting.project || DEFAULT_PROJECT_NAME,
   }
   return {
+    openMeeting,
     scope: deriveAgentScope(pinned, app.projectNames, app.projectFilter),
     earlier: agent.thread
       .filter(({ pending, error, demo }) => !pending && !error && !demo)
@@ -38,8 +41,12 @@ export function settingOf(app: State, agent: AgentState): Setting {
 }
 
 /** Shares the model's window out between the history and the retrieved text. */
-function shareWindow(question: Question, { scope, earlier }: Setting, model?: ModelDescriptor) {
-  const attachedFileChars = question.attachedContext.length
+function shareWindow(
+  question: Question,
+  { scope, earlier }: Setting,
+  attachedFileChars: number,
+  model?: ModelDescriptor,
+) {
   if (!model) {
     const budget = Math.min(UNKNOWN_MODEL_CHAR_BUDGET, contextCeiling(attachedFileChars))
     return { history: [], truncated: false, budget }
@@ -53,16 +60,30 @@ function shareWindow(question: Question, { scope, earlier }: Setting, model?: Mo
   return { history, truncated, budget }
 }
 
+interface Sources extends Pick<AppActions, 'withTranscript'> {
+  models: ModelDescriptor[]
+  searchMeetings: SearchMeetings
+}
+
 export async function prepareFirstRound(
   question: Question,
   setting: Setting,
-  { models, searchMeetings }: { models: ModelDescriptor[]; searchMeetings: SearchMeetings },
+  { models, searchMeetings, withTranscript }: Sources,
 ): Promise<{ round: ToolLoopRoundState; historyTruncated: boolean }> {
-  const { query, attachedContext } = question
-  const { scope, chosenModelId } = setting
+  const { query, attached } = question
+  const { openMeeting, chosenModelId } = setting
+  const fullText = openMeeting && fullTextOf(await withTranscript(openMeeting))
+  const scope = { ...setting.scope, ...(fullText && { fullText }) }
+  const attachments = await Promise.all(attached.map(withTranscript))
+  const attachedContext = buildAttachedFilesContext(attachments.map(toAttachment))
   // The service lists its default first.
   const model = models.find(({ id }) => id === chosenModelId) ?? models[0]
-  const { history, truncated, budget } = shareWindow(question, setting, model)
+  const { history, truncated, budget } = shareWindow(
+    question,
+    setting,
+    attachedContext.length,
+    model,
+  )
 
   const found = await assembleAgentContext(query, {
     scope,

@@ -32,7 +32,7 @@ interface RoundsDeps extends AgentDeps {
 
 /** Carries a turn from the consent gate to its end: a request, its pushes, and maybe a search. */
 export function createRounds({ store, actions, turns, conversations, failures }: RoundsDeps) {
-  const searchMeetings = actions.searchMeetingsForAgent
+  const { searchMeetingsForAgent: searchMeetings, withTranscript } = actions
 
   async function runAsk(turn: Turn, setting: Setting): Promise<void> {
     actions.markAgentAsked()
@@ -40,7 +40,8 @@ export function createRounds({ store, actions, turns, conversations, failures }:
     const isCurrent = turns.enter(turn, { phase: 'searching', scope: setting.scope })
     try {
       const models = await actions.getCachedModels()
-      const prepared = await prepareFirstRound(turn.question, setting, { models, searchMeetings })
+      const sources = { models, searchMeetings, withTranscript }
+      const prepared = await prepareFirstRound(turn.question, setting, sources)
       if (!isCurrent()) return
       store.set({ historyTruncatedHint: prepared.historyTruncated })
       void sendRound(turn, prepared.round, save)

@@ -1,3 +1,4 @@
+import type { ListedMeeting } from '@kelo/shared-types'
 import type { AppendAgentMessageRequest } from '@kelo/validation'
 import type { IsCurrent } from '../../../../shared/generation.ts'
 import type { AgentContextScope } from '../context/scope.ts'
@@ -8,7 +9,7 @@ import type { ToolLoopRoundState } from './roundState.ts'
 /** Fixed as it is sent: later changes to the composer or the meetings do not reach it. */
 export interface Question {
   query: string
-  attachedContext: string
+  attached: ListedMeeting[]
   attachedMeetings: MeetingRef[]
 }
 

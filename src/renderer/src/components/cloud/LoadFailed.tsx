@@ -1,18 +1,16 @@
 import { BUSY_BUTTON } from '@kelo/ui'
 import { useTranslation } from 'react-i18next'
-import { useAppState } from '../../state/useApp.ts'
+import type { LoadState } from '../../state/loaded.ts'
 
 interface LoadFailedProps {
-  what: 'templates' | 'models'
+  what: 'templates' | 'models' | 'transcript'
+  load: LoadState
   retry: () => void
 }
 
-/** Stands in the place of a list that the service did not send. */
-export function LoadFailed({ what, retry }: LoadFailedProps) {
+/** Stands in the place of what could not be loaded. */
+export function LoadFailed({ what, load, retry }: LoadFailedProps) {
   const { t } = useTranslation('common')
-  const load = useAppState((state) =>
-    what === 'templates' ? state.templatesLoad : state.agentModelsLoad,
-  )
   const busy = load === 'retrying'
   return (
     <p role="alert" className="set-hint set-hint--error">

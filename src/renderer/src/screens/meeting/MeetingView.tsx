@@ -1,4 +1,4 @@
-import type { Meeting } from '@kelo/shared-types'
+import { isWhole, type ListedMeeting, usedParticipantIds } from '@kelo/shared-types'
 import type { TranscriptEditorHandle } from '@kelo/ui'
 import { useLayoutEffect, useRef, useState } from 'react'
 import { AnnouncementStripSlot } from '../../announcements/Announcements.tsx'
@@ -13,11 +13,12 @@ import { SummaryTab } from './summary/SummaryTab.tsx'
 import { SpeakerErrorCard } from './transcript/speakers/SpeakerErrorCard.tsx'
 import { useCast } from './transcript/speakers/useCast.ts'
 import { TranscriptTab } from './transcript/TranscriptTab.tsx'
+import { useTranscriptLoad } from './transcript/useTranscriptLoad.ts'
 import { useTranscriptSeek } from './transcript/useTranscriptSeek.ts'
 import type { ScreenMemory } from './useScreenMemory.ts'
 
 interface MeetingViewProps {
-  meeting: Meeting
+  meeting: ListedMeeting
   memory: ScreenMemory
 }
 
@@ -27,10 +28,16 @@ export function MeetingView({ meeting, memory }: MeetingViewProps) {
   const transcriptEditor = useRef<TranscriptEditorHandle>(null)
   const tab = useActiveTab(meeting)
   const audio = useMeetingAudio(meeting.id)
+  const transcriptLoad = useTranscriptLoad(meeting)
   const cast = useCast(meeting)
   // Held above the tab, so that it lasts through a listen to the audio or a split that fails.
   const [splitCount, setSplitCount] = useState<number | null>(null)
-  useTranscriptSeek({ meeting, page, speakerName: cast.nameOf, active: tab !== 'audio' })
+  useTranscriptSeek({
+    meeting,
+    page,
+    speakerName: cast.nameOf,
+    active: tab !== 'audio' && isWhole(meeting),
+  })
 
   // A tab opens at its start, and the tab bar stays where it was pressed.
   useLayoutEffect(() => {
@@ -43,7 +50,7 @@ export function MeetingView({ meeting, memory }: MeetingViewProps) {
     <div ref={page} className="meeting screen-scroller">
       <MeetingHeader
         meeting={meeting}
-        participantCount={cast.shown.length}
+        participantCount={isWhole(meeting) ? cast.shown.length : usedParticipantIds(meeting).length}
         transcriptEditor={transcriptEditor}
       />
       <MeetingTabs meeting={meeting} active={tab} />
@@ -54,6 +61,7 @@ export function MeetingView({ meeting, memory }: MeetingViewProps) {
         {tab === 'transcript' && (
           <TranscriptTab
             meeting={meeting}
+            transcriptLoad={transcriptLoad}
             cast={cast}
             editor={transcriptEditor}
             audioGone={audio.status === 'missing'}

@@ -59,6 +59,10 @@ export function createMeetingEdits({ store, kelo, list, playback }: MeetingEdits
         })
       },
 
+      /** As the main process has noted it. */
+      markShared: (meetingId: string, lastSharedCount: number): void =>
+        list.patchMeeting(meetingId, { lastSharedAt: new Date().toISOString(), lastSharedCount }),
+
       async deleteMeetingAudio(meetingId: string): Promise<boolean> {
         const wasDeleted = await kelo.deleteMeetingAudio(meetingId)
         if (wasDeleted) list.patchMeeting(meetingId, { hasAudio: false })

@@ -1,11 +1,8 @@
-import type { ListedMeeting, Meeting } from '@kelo/shared-types'
+import { isWhole, type ListedMeeting, type Meeting, type Transcript } from '@kelo/shared-types'
 import { compareMeetingsByRecency } from '../../../../shared/meetings/meetingOrder.ts'
 import type { ModuleDeps } from '../moduleDeps.ts'
 
-export function findMeeting<Kind extends ListedMeeting>(
-  { meetings }: { meetings: Kind[] },
-  meetingId: string | null,
-) {
+export function findMeeting({ meetings }: { meetings: ListedMeeting[] }, meetingId: string | null) {
   return meetings.find(({ id }) => id === meetingId)
 }
 
@@ -15,25 +12,35 @@ export type MeetingList = ReturnType<typeof createMeetingList>
 export function createMeetingList({ store }: Pick<ModuleDeps, 'store'>) {
   const without = (meetingId: string) => store.get().meetings.filter(({ id }) => id !== meetingId)
 
-  function change(id: string, transform: (meeting: Meeting) => Meeting): void {
+  function change(id: string, transform: (meeting: ListedMeeting) => ListedMeeting): void {
     store.set(({ meetings }) => ({
       meetings: meetings.map((meeting) => (meeting.id === id ? transform(meeting) : meeting)),
     }))
   }
 
+  /** In its place by date. */
+  const insertMeeting = (meeting: ListedMeeting) =>
+    store.set({ meetings: [meeting, ...without(meeting.id)].sort(compareMeetingsByRecency) })
+
   return {
+    insertMeeting,
+
+    /** Of meetings that were just listed, those that are not on screen yet. */
+    insertMissing: (listed: ListedMeeting[]) =>
+      listed.filter(({ id }) => !findMeeting(store.get(), id)).forEach(insertMeeting),
+
     replaceMeeting: (meeting: Meeting) => change(meeting.id, () => meeting),
 
     /** For an answer that cannot change the notes, and may have been read before they were saved. */
     replaceMeetingKeepNotes: (meeting: Meeting) =>
       change(meeting.id, ({ notes }) => ({ ...meeting, notes })),
 
-    patchMeeting: (id: string, patch: Partial<Meeting>) =>
+    patchMeeting: (id: string, patch: Partial<ListedMeeting>) =>
       change(id, (meeting) => ({ ...meeting, ...patch })),
 
-    /** In its place by date. */
-    insertMeeting: (meeting: Meeting) =>
-      store.set({ meetings: [meeting, ...without(meeting.id)].sort(compareMeetingsByRecency) }),
+    /** Every other answer brings the whole meeting. One that has come meanwhile is newer. */
+    addTranscript: (id: string, transcript: Transcript) =>
+      change(id, (meeting) => (isWhole(meeting) ? meeting : { ...meeting, ...transcript })),
 
     /** At the head, whatever its date. */
     prependMeeting: (meeting: Meeting) =>

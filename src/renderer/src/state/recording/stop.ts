@@ -22,7 +22,7 @@ import type { RecordingStart } from './start.ts'
 import { stopFailureOf } from './stopFailure.ts'
 
 export interface StopDeps extends ModuleDeps {
-  list: Pick<MeetingList, 'insertMeeting'>
+  list: Pick<MeetingList, 'insertMeeting' | 'insertMissing'>
   jobs: Jobs
 }
 
@@ -149,9 +149,7 @@ export function createRecordingStop(deps: StopDeps & { live(): RecordingStart | 
     logFailure('stop/transcribe')(error)
     track('transcription_failed', { error_code: transcriptionErrorCode(error) })
     if (recording === 'kept') {
-      await kelo
-        .listMeetings()
-        .then((meetings) => store.set({ meetings }), logFailure('listMeetings'))
+      await kelo.listMeetings().then(list.insertMissing, logFailure('listMeetings'))
     }
     const card = recording === 'kept' ? errorCard(job.title, message) : lossCard(stop, message)
     settle(stop, () => {

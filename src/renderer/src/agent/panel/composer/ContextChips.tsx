@@ -23,7 +23,7 @@ export function ContextChips() {
           }}
         />
       )}
-      {attached.map(({ id, name }) => (
+      {attached.map(({ id, title: name }) => (
         <MeetingChip
           key={id}
           name={name}

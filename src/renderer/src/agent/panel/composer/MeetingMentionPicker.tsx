@@ -1,4 +1,4 @@
-import type { Meeting } from '@kelo/shared-types'
+import type { ListedMeeting } from '@kelo/shared-types'
 import { Icon } from '@kelo/ui'
 import { useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
@@ -20,7 +20,7 @@ function fuzzyMatches(title: string, search: string): boolean {
 }
 
 interface PickerProps {
-  onSelect: (meeting: Meeting) => void
+  onSelect: (meeting: ListedMeeting) => void
   onClose: () => void
 }
 
@@ -31,7 +31,7 @@ export function MeetingMentionPicker({ onSelect, onClose }: PickerProps) {
   const [search, setSearch] = useState('')
   const popup = useRef<HTMLDivElement>(null)
   const matches = meetings.filter(({ title }) => fuzzyMatches(title, search))
-  const projectOf = ({ project }: Meeting) =>
+  const projectOf = ({ project }: ListedMeeting) =>
     project && project !== DEFAULT_PROJECT_NAME ? project : t('unassignedProject')
 
   useFocusScope(popup)

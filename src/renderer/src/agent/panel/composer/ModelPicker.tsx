@@ -12,7 +12,7 @@ export function ModelPicker({ disabled }: { disabled: boolean }) {
   const { selectModel, loadModels } = useAgentActions()
   const selectedId = useAgentState((state) => state.selectedModelId)
   const agentOpen = useAppState((state) => state.agentOpen)
-  const failed = useAppState((state) => hasFailed(state.agentModelsLoad))
+  const load = useAppState((state) => state.agentModelsLoad)
   const models = useAppState((state) =>
     state.agentModels.toSorted((a, b) => a.costMultiplier - b.costMultiplier),
   )
@@ -22,7 +22,7 @@ export function ModelPicker({ disabled }: { disabled: boolean }) {
     if (agentOpen) loadModels()
   }, [agentOpen, loadModels])
 
-  if (failed) return <LoadFailed what="models" retry={loadModels} />
+  if (hasFailed(load)) return <LoadFailed what="models" load={load} retry={loadModels} />
   if (!shown) return null
 
   function badge(multiplier: number): string | undefined {

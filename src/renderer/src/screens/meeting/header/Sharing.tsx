@@ -5,8 +5,7 @@ import { useTranslation } from 'react-i18next'
 import { useScreenBeneath } from '../../../components/overlay/dismissal.ts'
 import { tipReason } from '../../../components/tooltip/tip.ts'
 import { logFailure } from '../../../lib/errors/logFailure.ts'
-import { findMeeting } from '../../../state/meetings/meetingList.ts'
-import { useAppActions, useAppState, useGetAppState } from '../../../state/useApp.ts'
+import { useAppActions, useAppState } from '../../../state/useApp.ts'
 import { lastShareOf, shareButtonState } from '../../share/rules.ts'
 import { ShareDraftModal } from '../../share/ShareDraftModal.tsx'
 import { summaryDrafts } from '../summary/summaryDrafts.ts'
@@ -34,8 +33,7 @@ interface ShareButtonProps {
 /** An unavailable button stays pressable, so that it can be reached and tell its reason. */
 export function ShareButton({ meeting, transcriptEditor }: ShareButtonProps) {
   const { t } = useTranslation('share')
-  const { track, replaceMeeting, requestSignIn, setMeetingTab } = useAppActions()
-  const getState = useGetAppState()
+  const { track, markShared, requestSignIn, setMeetingTab } = useAppActions()
   const isGuest = useAppState((s) => !s.signedIn)
   const [open, setOpen] = useState(false)
   useScreenBeneath(() => setOpen(false))
@@ -59,13 +57,6 @@ export function ShareButton({ meeting, transcriptEditor }: ShareButtonProps) {
     requestSignIn()
   }
 
-  function markShared(lastSharedCount: number) {
-    // A job may have changed the meeting while the letter was being prepared.
-    const current = findMeeting(getState(), meeting.id)
-    const lastSharedAt = new Date().toISOString()
-    if (current) replaceMeeting({ ...current, lastSharedAt, lastSharedCount })
-  }
-
   return (
     <>
       <button
@@ -85,7 +76,7 @@ export function ShareButton({ meeting, transcriptEditor }: ShareButtonProps) {
           isGuest={isGuest}
           onClose={() => setOpen(false)}
           onSignIn={signIn}
-          onShared={markShared}
+          onShared={(count) => markShared(meeting.id, count)}
         />
       )}
     </>

@@ -17,9 +17,9 @@ export function TemplateChips({ selectedId, onSelect, children }: TemplateChipsP
   const { t } = useTranslation('settings')
   const { loadTemplates } = useAppActions()
   const templates = useAppState((s) => s.templates)
-  const failed = useAppState((s) => hasFailed(s.templatesLoad))
+  const load = useAppState((s) => s.templatesLoad)
   useEffect(loadTemplates, [loadTemplates])
-  if (failed) return <LoadFailed what="templates" retry={loadTemplates} />
+  if (hasFailed(load)) return <LoadFailed what="templates" load={load} retry={loadTemplates} />
 
   return (
     <fieldset className="summary-templates" aria-label={t('templates.title')}>

@@ -1,4 +1,4 @@
-import type { Meeting } from '@kelo/shared-types'
+import { isWhole, type ListedMeeting, type Meeting } from '@kelo/shared-types'
 import { TranscriptEditor, type TranscriptEditorHandle } from '@kelo/ui'
 import type { RefObject } from 'react'
 import { useTranslation } from 'react-i18next'
@@ -6,12 +6,14 @@ import {
   documentText,
   formatTranscriptWithSpeakers,
 } from '../../../../../shared/meetings/transcriptText.ts'
+import { LoadFailed } from '../../../components/cloud/LoadFailed.tsx'
 import {
   isDocument,
   isSpeechless,
   isSplit,
   isTranscribed,
 } from '../../../lib/meetings/meetingFacts.ts'
+import { hasFailed } from '../../../state/loaded.ts'
 import { useAppState } from '../../../state/useApp.ts'
 import { ExportButtons } from '../export/ExportButtons.tsx'
 import { isSplitAutomatic, isSplitUnderWay, isSplitWaiting } from '../meetingJobs.ts'
@@ -22,9 +24,12 @@ import type { Cast } from './speakers/useCast.ts'
 import { UntranscribedCard } from './UntranscribedCard.tsx'
 import { useReveal } from './useReveal.ts'
 import { useTranscriptEditing } from './useTranscriptEditing.ts'
+import type { TranscriptLoad } from './useTranscriptLoad.ts'
 import './transcript.css'
 
-interface TranscriptTabProps {
+const textName = (meeting: ListedMeeting) => (isDocument(meeting) ? 'tabNote' : 'tabTranscript')
+
+interface SheetProps {
   meeting: Meeting
   cast: Cast
   /** Holds the editor of whichever view is on screen. */
@@ -36,13 +41,34 @@ interface TranscriptTabProps {
   onSplitCount: (count: number | null) => void
 }
 
-export function TranscriptTab(props: TranscriptTabProps) {
-  if (!isTranscribed(props.meeting)) return <UntranscribedCard meeting={props.meeting} />
-  if (isSpeechless(props.meeting)) return <NoSpeechCard />
-  return <TranscriptSheet {...props} />
+interface TranscriptTabProps extends Omit<SheetProps, 'meeting'> {
+  meeting: ListedMeeting
+  transcriptLoad: TranscriptLoad
 }
 
-function TranscriptSheet(props: TranscriptTabProps) {
+export function TranscriptTab({ meeting, transcriptLoad, ...props }: TranscriptTabProps) {
+  if (!isTranscribed(meeting)) return <UntranscribedCard meeting={meeting} />
+  if (isSpeechless(meeting)) return <NoSpeechCard />
+  if (!isWhole(meeting)) return <AwaitedSheet meeting={meeting} {...transcriptLoad} />
+  return <TranscriptSheet meeting={meeting} {...props} />
+}
+
+function AwaitedSheet({ meeting, load, retry }: TranscriptLoad & { meeting: ListedMeeting }) {
+  const { t } = useTranslation('meetingDetail')
+  return (
+    <Sheet caption={t(textName(meeting))}>
+      {hasFailed(load) ? (
+        <LoadFailed what="transcript" load={load} retry={retry} />
+      ) : (
+        <p className="transcript-splitting transcript-awaited">
+          <span className="spinner" />
+        </p>
+      )}
+    </Sheet>
+  )
+}
+
+function TranscriptSheet(props: SheetProps) {
   const { meeting, cast, editor, audioGone, plainText, onPlainText, splitCount, onSplitCount } =
     props
   const { t } = useTranslation('meetingDetail')
@@ -52,7 +78,7 @@ function TranscriptSheet(props: TranscriptTabProps) {
   const editing = useTranscriptEditing(meeting)
   const reveal = useReveal(meeting)
 
-  const name = t(isDocument(meeting) ? 'tabNote' : 'tabTranscript')
+  const name = t(textName(meeting))
   const split = isSplit(meeting)
   const bySpeakers = split && !plainText
   const canSplit = !split && !splitting && !isDocument(meeting) && !audioGone

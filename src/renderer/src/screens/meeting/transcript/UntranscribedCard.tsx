@@ -1,4 +1,4 @@
-import type { Meeting } from '@kelo/shared-types'
+import type { ListedMeeting } from '@kelo/shared-types'
 import { BUSY_BUTTON } from '@kelo/ui'
 import { useTranslation } from 'react-i18next'
 import { meetingTranscriptionJob } from '../../../state/jobs/slots.ts'
@@ -7,7 +7,7 @@ import { transcriptionFailure } from '../meetingJobs.ts'
 import { EmptyState } from '../Sheet.tsx'
 
 /** Offers the transcription. Its progress and its cancel are on the floating job card. */
-export function UntranscribedCard({ meeting }: { meeting: Meeting }) {
+export function UntranscribedCard({ meeting }: { meeting: ListedMeeting }) {
   const { t } = useTranslation('meetingDetail')
   const { transcribeMeeting } = useAppActions()
   const queued = useAppState((s) => meetingTranscriptionJob(s, meeting.id) === 'queued')

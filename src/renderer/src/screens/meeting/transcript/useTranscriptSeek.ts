@@ -1,4 +1,4 @@
-import type { Meeting } from '@kelo/shared-types'
+import type { ListedMeeting } from '@kelo/shared-types'
 import { type RefObject, useEffect, useEffectEvent, useState } from 'react'
 import { formatTranscriptWithSpeakers } from '../../../../../shared/meetings/transcriptText.ts'
 import { prefersReducedMotion } from '../../../lib/browser/reducedMotion.ts'
@@ -9,10 +9,10 @@ import { useAppActions, useAppState } from '../../../state/useApp.ts'
 const SEEK_HIGHLIGHT_FADE_MS = 1800
 
 interface TranscriptSeekOptions {
-  meeting: Meeting
+  meeting: ListedMeeting
   page: RefObject<HTMLElement | null>
   speakerName: (speakerId: string) => string
-  /** False while a pending seek is the audio player's. */
+  /** False while a pending seek is the audio player's, or has to wait for the transcript. */
   active: boolean
 }
 
@@ -28,14 +28,15 @@ function isOnScreen(turn: HTMLElement): boolean {
 
 /** Takes a pending seek to its turn of the transcript. Without a turn on screen it is dropped. */
 export function useTranscriptSeek(options: TranscriptSeekOptions) {
-  const { meeting, page, speakerName, active } = options
+  const { page, speakerName, active } = options
+  const { segments = [] } = options.meeting
   const { clearPendingSeek } = useAppActions()
   const seconds = useAppState((s) => (active ? s.pendingSeekSeconds : null))
   const [found, setFound] = useState<{ turn: HTMLElement | undefined }>()
 
   const seek = useEffectEvent((target: number) => {
-    const segmentId = findNearestSegmentId(meeting.segments, target)
-    const segment = meeting.segments.find(({ id }) => id === segmentId)
+    const segmentId = findNearestSegmentId(segments, target)
+    const segment = segments.find(({ id }) => id === segmentId)
     const turn = segment && findTurn(page.current, segment.id)
     setFound({ turn })
     // The focus stays where the citation is.

@@ -12,14 +12,14 @@ import { type TemplateEditing, useTemplateEditing } from './useTemplateEditing.t
 export function TemplateManager() {
   const editing = useTemplateEditing()
   const { loadTemplates } = useAppActions()
-  const failed = useAppState((state) => hasFailed(state.templatesLoad))
+  const load = useAppState((state) => state.templatesLoad)
   useEffect(loadTemplates, [loadTemplates])
 
   return (
     <div className="templates">
       <TemplateList {...editing} />
-      {failed && !editing.isNew ? (
-        <LoadFailed what="templates" retry={loadTemplates} />
+      {hasFailed(load) && !editing.isNew ? (
+        <LoadFailed what="templates" load={load} retry={loadTemplates} />
       ) : (
         <TemplateEditor {...editing} />
       )}

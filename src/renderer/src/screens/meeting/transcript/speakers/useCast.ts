@@ -1,4 +1,4 @@
-import { type Meeting, usedSpeakers } from '@kelo/shared-types'
+import { type ListedMeeting, usedSpeakers } from '@kelo/shared-types'
 import { useState } from 'react'
 
 export type SpeakerFailure = 'newSpeakerFailed' | 'mergeFailed'
@@ -6,7 +6,7 @@ export type SpeakerFailure = 'newSpeakerFailed' | 'mergeFailed'
 export type Cast = ReturnType<typeof useCast>
 
 /** Who speaks in a meeting. While the speaker view is open its text decides, saved or not. */
-export function useCast(meeting: Meeting) {
+export function useCast(meeting: ListedMeeting) {
   const [liveIds, reportLiveIds] = useState<string[] | null>(null)
   const [failure, setFailure] = useState<SpeakerFailure | null>(null)
   const find = (speakerId: string) => meeting.speakers.find(({ id }) => id === speakerId)
