@@ -4,7 +4,7 @@ import { SpeakerName } from './SpeakerName.tsx'
 
 function setUp() {
   const onRename = vi.fn(async () => false)
-  render(
+  const { unmount } = render(
     <SpeakerName
       speakerKey="1"
       name="Анна"
@@ -17,6 +17,7 @@ function setUp() {
   return {
     field,
     onRename,
+    unmount,
     type: (value: string) => fireEvent.change(field, { target: { value } }),
     press: (key: string) => fireEvent.keyDown(field, { key }),
     options: () => screen.queryAllByRole('option').map((option) => option.textContent),
@@ -52,6 +53,18 @@ test('a name is still being typed while another program has the focus', () => {
   type('Борис')
   act(() => field.blur())
   expect(onRename.mock.calls).toEqual([['Борис']])
+})
+
+test('a name is stored once, also when its field goes away right after it was left', async () => {
+  const { field, onRename, type, press, unmount } = setUp()
+  type('Борис')
+  press('Enter')
+  await act(async () => {})
+  type('Борис')
+  press('Enter')
+  act(() => field.blur())
+  unmount()
+  expect(onRename.mock.calls).toEqual([['Борис'], ['Борис']])
 })
 
 test.each([

@@ -39,6 +39,8 @@ export function SpeakerName({ speakerKey, name, attendees, onRename }: SpeakerNa
   const [typed, setTyped] = useState(overlongNames.get(speakerKey) ?? null)
   const [open, setOpen] = useState(false)
   const [highlight, setHighlight] = useState(-1)
+  /** The name on its way to the store, which Enter, leaving and removal may each want to send. */
+  const sent = useRef('')
 
   const text = typed ?? name
   const suggestions = open ? suggestNames(attendees, name, text) : []
@@ -54,8 +56,10 @@ export function SpeakerName({ speakerKey, name, attendees, onRename }: SpeakerNa
     closeList()
     const next = entered.trim()
     if (next === '' || next === name) return setTyped(null)
-    if (isTooLong(next)) return
+    if (isTooLong(next) || next === sent.current) return
+    sent.current = next
     await onRename(next)
+    sent.current = ''
     // Stored or refused, the store has the last word, unless a new edit has begun.
     setTyped((current) => (current === entered ? null : current))
   }
