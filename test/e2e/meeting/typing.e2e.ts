@@ -122,3 +122,30 @@ test('what Escape takes back in a summary can be undone, also after it was store
   await leaveEditor()
   await expect.poll(stored).toBe('## Итоги\n\nсрок в мае или июне')
 })
+
+test('a look at another tab loses no place in a long transcript', async ({ page, kelo }) => {
+  const app = await kelo.launch()
+  const { id: meetingId, segments } = await seedMeeting(kelo, app)
+  const long = segments
+    .slice(0, 1)
+    .flatMap((segment) =>
+      Array.from({ length: 60 }, (_, n) => ({ ...segment, id: `g${n}`, text: `№ ${n}` })),
+    )
+  const meeting = await app.bridge.kelo.saveTranscript({ meetingId, segments: long })
+  await page.reload()
+  await openMeeting(page, app, meeting)
+  const { tab, editor } = meetingScreen(page)
+  const turn = editor('Транскрипт').getByText('№ 40', { exact: true })
+
+  /** Playwright's own click scrolls first, as if the tab bar did not stay in sight. */
+  async function press(name: string) {
+    const { x = 0, y = 0 } = (await tab(name).boundingBox()) ?? {}
+    await page.mouse.click(x + 5, y + 5)
+  }
+  await turn.scrollIntoViewIfNeeded()
+  const place = await turn.boundingBox()
+  await press('Саммари')
+  await expect(turn).toHaveCount(0)
+  await press('Транскрипт')
+  expect(await turn.boundingBox()).toEqual(place)
+})

@@ -3,6 +3,7 @@ import type { TranscriptEditorHandle } from '@kelo/ui'
 import { useLayoutEffect, useRef, useState } from 'react'
 import { AnnouncementStripSlot } from '../../announcements/Announcements.tsx'
 import { isDocument, isTranscribed } from '../../lib/meetings/meetingFacts.ts'
+import type { MeetingTab } from '../../state/appState.ts'
 import { AudioPlayer } from './audio/AudioPlayer.tsx'
 import { isPlayable, useMeetingAudio } from './audio/useMeetingAudio.ts'
 import { MeetingHeader } from './header/MeetingHeader.tsx'
@@ -39,15 +40,23 @@ export function MeetingView({ meeting, memory }: MeetingViewProps) {
     active: tab !== 'audio' && isWhole(meeting),
   })
 
-  // A tab opens at its start, and the tab bar stays where it was pressed.
+  // A tab opens where it was left, or else at its start with the tab bar where it was pressed.
+  const places = useRef<Partial<Record<MeetingTab, number>>>({})
   useLayoutEffect(() => {
     const scroller = page.current
-    const headerHeight = scroller?.querySelector('header')?.offsetHeight ?? 0
-    if (scroller) scroller.scrollTop = Math.min(scroller.scrollTop, headerHeight)
+    if (!scroller) return
+    const start = Math.min(scroller.scrollTop, scroller.querySelector('header')?.offsetHeight ?? 0)
+    scroller.scrollTop = Math.max(start, places.current[tab] ?? 0)
   }, [tab])
 
   return (
-    <div ref={page} className="meeting screen-scroller">
+    <div
+      ref={page}
+      className="meeting screen-scroller"
+      onScroll={({ currentTarget }) => {
+        places.current[tab] = currentTarget.scrollTop
+      }}
+    >
       <MeetingHeader
         meeting={meeting}
         participantCount={isWhole(meeting) ? cast.shown.length : usedParticipantIds(meeting).length}
