@@ -50,6 +50,14 @@ test('typing goes on where it was after a dialog, a menu and a way through the o
   await page.keyboard.type(' два')
   await expect(editor('Саммари')).toHaveText('Итогипервое раз двавторое')
 
+  await tab('Заметки').click()
+  await editor('Заметки').pressSequentially('первая')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('вторая')
+  await dismissImport()
+  await page.keyboard.type(' раз')
+  await expect(editor('Заметки')).toContainText('вторая раз')
+
   await openMeeting(page, app, document)
   await typeAfter('два', ' раз')
   await dismissImport()
@@ -69,9 +77,9 @@ test('corrections are stored while the caret stays in the text, and survive a cr
   const { tab, editor, typeAfter } = meetingScreen(page)
   const stored = async () => JSON.stringify(await storedMeeting(app, meeting))
 
-  await typeAfter(/проекта/, ' раз')
+  await typeAfter(/проекта/, ' 5*3*2')
   await typeAfter(/пятницу/, ' два')
-  await expect.poll(stored).toMatch(/проекта раз.*пятницу два/)
+  await expect.poll(stored).toMatch(/проекта 5\*3\*2.*пятницу два/)
   // Typed on over an answer that brings the text as it was.
   await page.keyboard.type(' три')
   await expect.poll(stored).toContain('пятницу два три')
@@ -79,7 +87,7 @@ test('corrections are stored while the caret stays in the text, and survive a cr
   await page.keyboard.press('ControlOrMeta+z')
   await page.keyboard.press('ControlOrMeta+z')
   await page.keyboard.type(' и всё')
-  await expect(editor('Транскрипт')).toContainText(/проекта раз.*пятницу и всё/)
+  await expect(editor('Транскрипт')).toContainText(/проекта 5\*3\*2.*пятницу и всё/)
   await expect.poll(stored).toContain('пятницу и всё')
 
   await tab('Саммари').click()
@@ -89,7 +97,7 @@ test('corrections are stored while the caret stays in the text, and survive a cr
 
   await app.kill()
   const again = await kelo.launch()
-  const segments = [{ text: /проекта раз$/ }, { text: /пятницу и всё$/ }, {}]
+  const segments = [{ text: /проекта 5\*3\*2$/ }, { text: /пятницу и всё$/ }, {}]
   expect(await storedMeeting(again, meeting)).toMatchObject({
     summaryMd: 'Итоги и планы',
     segments: segments.map(({ text = /./ }) => ({ text: expect.stringMatching(text) })),

@@ -1,4 +1,4 @@
-import { guardTables } from '@kelo/validation'
+import { guardTables, keepSignsInWords } from '@kelo/validation'
 import markdownIt, { type MarkdownIt, type Token } from 'markdown-it'
 
 const LINK_SCHEMES = /^(https?|mailto):/i
@@ -23,6 +23,7 @@ function createSummaryParser(): MarkdownIt {
   parser.disable(['image', 'reference'])
   parser.validateLink = (address) => LINK_SCHEMES.test(address.trim())
   guardTables(parser)
+  keepSignsInWords(parser)
   parser.core.ruler.after('inline', 'linksWithoutAddress', ({ tokens }) => {
     for (const token of tokens) token.children = withoutEmptyLinks(token.children)
   })

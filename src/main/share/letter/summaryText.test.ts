@@ -10,6 +10,7 @@ test.each([
   ['quotes, rules and code', '> q\n\n---\n```js\na\n  b\n```\n`c`', 'q\n\n---\n\na\n  b\n\nc'],
   ['numbers and long items', '9. a\n   b\n10. c  \n    d', '9. a\n   b\n10. c\n    d'],
   ['cells beyond the header', '|a|b|\n|-|-|\n|1|2|3|', 'a | b\n1 | 2|3'],
+  ['signs inside words', '5*3*2, f**k, s**t', '5*3*2, f**k, s**t'],
   ['an empty item', '- a\n-\n\nb', '- a\n\nb'],
   ['a list of sources', 'x [1]\n\n[1]: https://a.example', 'x [1]\n\n[1]: https://a.example'],
   [

@@ -1,3 +1,4 @@
+import { keepSignsInWords } from '@kelo/validation'
 import { Fragment, type Mark, type Node, type Schema } from '@tiptap/pm/model'
 import markdownIt, { type MarkdownIt, type StateInline, type Token } from 'markdown-it'
 import { HARD_BREAK } from '../document.ts'
@@ -26,6 +27,7 @@ export function createParser(): MarkdownIt {
   // Joining would hide which characters were escaped.
   parser.disable(['image', 'reference', 'text_join'])
   parser.inline.ruler.before('link', 'literal', keepAsText)
+  keepSignsInWords(parser)
   // Addresses are never opened, so they stay exactly as written.
   parser.normalizeLink = (address) => address
   parser.normalizeLinkText = (address) => address

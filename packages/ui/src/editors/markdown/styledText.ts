@@ -3,6 +3,8 @@ import type { Fragment, Mark } from '@tiptap/pm/model'
 /** The marks that Markdown writes around a text, outermost first. */
 const STYLES = ['bold', 'italic', 'strike', 'link', 'code']
 const WORD_CHARACTER = /[\p{L}\p{N}]/u
+/** Two characters of one word, in writing that has spaces between words. */
+const WITHIN_WORD = /[\p{Lu}\p{Ll}\p{N}]{2}/u
 const SPACE = /\s/
 /** An address that a link can hold without angle brackets: its parentheses come in pairs. */
 const PLAIN_ADDRESS = /^(?:[^\s()<>\\]|\([^\s()<>\\]*\))*$/
@@ -59,6 +61,15 @@ function withoutEdgeSpaces(text: string, range: Range): Range {
   return { mark: range.mark, from, to }
 }
 
+/** Emphasis cannot both begin and end within a word, so it begins with that word. */
+function fromWordStart(text: string, range: Range): Range {
+  let { from } = range
+  const isInWord = (at: number) => WITHIN_WORD.test(text.slice(Math.max(0, at - 1), at + 1))
+  if (range.mark.type.name === 'link' || !isInWord(range.to)) return range
+  while (isInWord(from)) from -= 1
+  return { ...range, from }
+}
+
 function byOpening(a: Range, b: Range): number {
   return a.from - b.from || b.to - a.to || styleIndex(a.mark) - styleIndex(b.mark)
 }
@@ -73,7 +84,7 @@ export function nestRanges({ text, ranges }: StyledText): Range[] {
   // The next range to open is the last one.
   const queue = ranges
     .filter(isOuter)
-    .map(trimmed)
+    .map((range) => fromWordStart(text, trimmed(range)))
     .sort((a, b) => byOpening(b, a))
   const nested: Range[] = []
   let open: Range[] = []

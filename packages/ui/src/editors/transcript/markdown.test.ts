@@ -36,6 +36,7 @@ test.each([
   ['**a *b* `c`** [`d` e](https://x.example/я "t")', 'a b c d e'],
   ['[a](https://x.example/a_(b)) [c](<d (e>)', 'a c'],
   ['`a`**`b`** [`c`](d)`e`*`f` g*', 'ab cef g'],
+  ['**А**нна, до**говор**, 这是**重要**的', 'Анна, договор, 这是重要的'],
   ['| a \\| b | 1\\. \\*c\\* C:\\dir', '| a | b | 1. *c* C:\\dir'],
 ])('reads the marks of %j and writes them in the same form', (text, visible) => {
   expect(shown(text)).toBe(visible)
@@ -50,6 +51,7 @@ test('leaves the unedited lines of an edited segment in their own writing', () =
 
 test.each([
   ['5 * 3 < 20 & snake_case_name, C:\\dir [1] ~5'],
+  ['5*3*2, 5*3*(2+1), (a)*(b)*(c), f**k и s**t'],
   ['см. https://example.com/__init__/a_b?q=1&r=2 и me@example.com'],
   ['a * b, но *это* не курсив', 'a * b, но \\*это* не курсив'],
   ['\\* [a](b)', '\\\\* \\[a](b)'],
@@ -58,6 +60,8 @@ test.each([
 })
 
 test('writes marks where Markdown can hold them, and never leaves stray markers', () => {
+  expect(write(marked('до'), marked('говор', 'bold'), marked('ы'))).toBe('**договор**ы')
+  expect(write(marked('до'), marked('говор', 'bold'))).toBe('до**говор**')
   expect(write(marked('a'), marked(' b ', 'bold'), marked('c'))).toBe('a **b** c')
   expect(write(marked('a ', 'bold'), marked('b', 'bold', 'strike'), marked(' c', 'strike'))).toBe(
     '**a ~~b~~** ~~c~~',
