@@ -1,8 +1,9 @@
 import { Editor, Extension, type Extensions } from '@tiptap/core'
 import type { ResolvedPos, Schema, Slice } from '@tiptap/pm/model'
-import { AllSelection, Selection, TextSelection } from '@tiptap/pm/state'
-import type { EditorProps, EditorView } from '@tiptap/pm/view'
+import { AllSelection } from '@tiptap/pm/state'
+import type { EditorProps } from '@tiptap/pm/view'
 import type { Autosave } from './autosave.ts'
+import { keepCaret } from './caret.ts'
 
 interface RichEditorOptions {
   host: HTMLElement
@@ -17,28 +18,6 @@ function keepLinkShut(event: MouseEvent) {
   if (event.target instanceof Element && event.target.closest('a')) event.preventDefault()
 }
 
-/** What the browser has selected: the same object until somebody selects anything else. */
-function selectedRange(): Range | undefined {
-  const selection = getSelection()
-  return selection?.rangeCount ? selection.getRangeAt(0) : undefined
-}
-
-/**
- * The editor's own selection is where the caret is, and a focus brings it back. Only a screen reader
- * selects a place in the text first, and has the focus follow.
- */
-function adoptCaret(view: EditorView, range: Range): void {
-  if (!view.dom.contains(range.commonAncestorContainer)) return
-  const { doc, tr } = view.state
-  const placeOf = (node: Node, offset: number) => doc.resolve(view.posAtDOM(node, offset))
-  const selection = TextSelection.between(
-    placeOf(range.startContainer, range.startOffset),
-    placeOf(range.endContainer, range.endOffset),
-  )
-  // There the browser puts its caret by itself when the selection was elsewhere.
-  if (!selection.eq(Selection.atStart(doc))) view.dispatch(tr.setSelection(selection))
-}
-
 /** The toolkit's own Enter does nothing while everything is selected. */
 const EnterReplacesAll = Extension.create({
   name: 'enterReplacesAll',
@@ -51,7 +30,6 @@ const EnterReplacesAll = Extension.create({
 
 /** What the transcript and the summary share: an empty editor whose links open nothing. */
 export function createRichEditor(options: RichEditorOptions): Editor {
-  let left: Range | undefined
   const editor = new Editor({
     element: options.host,
     extensions: [...options.extensions, EnterReplacesAll],
@@ -64,13 +42,7 @@ export function createRichEditor(options: RichEditorOptions): Editor {
       // Tab leaves the editor, where the toolkit would nest a list item or add a row to a table.
       handleDOMEvents: {
         keydown: (_, { key }) => key === 'Tab',
-        blur() {
-          left = selectedRange()
-        },
-        focus(view) {
-          const range = selectedRange()
-          if (range && range !== left) adoptCaret(view, range)
-        },
+        ...keepCaret(),
       },
       clipboardTextParser: (text, $context, _plain, view) =>
         options.readPastedText(view.state.schema, text, $context),

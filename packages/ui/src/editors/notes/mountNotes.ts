@@ -1,6 +1,7 @@
 import type { NoteType } from '@kelo/shared-types'
 import { EditorState, Selection } from '@tiptap/pm/state'
 import { EditorView } from '@tiptap/pm/view'
+import { keepCaret } from '../caret.ts'
 import { blocksOf, describeTextbox, loadDocument } from '../document.ts'
 import { cleanupTransaction, setNoteType } from './commands.ts'
 import {
@@ -60,6 +61,7 @@ export function mountNotes(
     attributes: { class: 'notes-editor-doc', role: 'textbox', spellcheck: 'false' },
     editable: () => !options().readOnly,
     nodeViews: { note: noteViews.nodeView },
+    handleDOMEvents: keepCaret(),
     dispatchTransaction(tr) {
       const before = view.state.doc
       view.updateState(view.state.apply(tr))
