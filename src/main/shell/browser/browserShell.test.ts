@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process'
 import { once } from 'node:events'
 import fs from 'node:fs'
 import http from 'node:http'
@@ -161,4 +162,21 @@ test('a second launch hands over its arguments, and the lock is free after a qui
   first.quit()
   await first.exited
   expect(await newHost(userData).shell.lifecycle.claimSingleInstance()).toBe(true)
+})
+
+test('of several launches at once after a crash, one runs and hears of the others', async () => {
+  const userData = tempDir()
+  const socket = path.join(userData, 'browser-host/lock')
+  fs.mkdirSync(path.dirname(socket))
+  const crash = 'net.createServer().listen(process.argv[1], () => process.kill(process.pid, 9))'
+  spawnSync(process.execPath, ['-e', crash, socket])
+  expect(fs.existsSync(socket)).toBe(true)
+
+  const hosts = Array.from({ length: 4 }, () => newHost(userData))
+  const onSecondLaunch = vi.fn()
+  for (const { shell } of hosts) shell.lifecycle.onSecondLaunch(onSecondLaunch)
+  const claims = await Promise.all(hosts.map(({ shell }) => shell.lifecycle.claimSingleInstance()))
+
+  expect(claims.filter(Boolean)).toEqual([true])
+  await expect.poll(() => onSecondLaunch).toHaveBeenCalledTimes(3)
 })
