@@ -1,3 +1,4 @@
+import { EMBEDDING_DIM } from '@kelo/shared-types'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { generatedModelsDir } from '../../../../test/support/generatedModels/modelsFolder.ts'
 import { createSourceWorkers } from '../../../../test/support/shell/sourceWorkers.ts'
@@ -10,6 +11,8 @@ const dot = (a: Float32Array, b: Float32Array) =>
 test('pools the tokens into a unit vector, and cuts a text that the model could not take', async () => {
   const { configureEmbedding, embedQuery, embedPassage } = createTextEmbedder(createSourceWorkers())
   configureEmbedding(generatedModelsDir())
+  // A passage waits for the model as long as it takes.
+  await embedPassage('')
   const question = await embedQuery('Где деньги?')
   const similarity = async (text: string) => dot(question, await embedPassage(text))
 
@@ -22,35 +25,47 @@ test('pools the tokens into a unit vector, and cuts a text that the model could 
 
 test('loads once for each root, and lives through a failed load and a crash', async () => {
   const workers = createSourceWorkers()
-  const { configureEmbedding, embedQuery, embedPassage } = createTextEmbedder(workers)
-  await expect(embedQuery('a')).rejects.toThrow('configureEmbedding(modelsRoot) was not called')
+  const { configureEmbedding, embedPassage } = createTextEmbedder(workers)
+  await expect(embedPassage('a')).rejects.toThrow('configureEmbedding(modelsRoot) was not called')
 
   configureEmbedding(tempDir())
-  await expect(embedQuery('a')).rejects.toThrow('ENOENT')
+  await expect(embedPassage('a')).rejects.toThrow('ENOENT')
   configureEmbedding(generatedModelsDir())
-  await Promise.all([embedQuery('a'), embedPassage('b')])
+  await Promise.all([embedPassage('a'), embedPassage('b')])
   configureEmbedding(generatedModelsDir())
-  await embedQuery('a')
+  await embedPassage('a')
   expect(workers.started).toHaveLength(2)
 
   workers.started[1]?.kill()
   await workers.started[1]?.exited
-  await embedQuery('a')
+  await embedPassage('a')
   expect(workers.started).toHaveLength(3)
 })
 
-test('gives up on a worker that hangs, and starts another for the next text', async () => {
+test('a question waits three seconds for a model that loads, the next not at all, and loading goes on', async () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
-  const hanging = { post: vi.fn(), onMessage: vi.fn(), onExit: vi.fn(), kill: vi.fn() }
-  const workers = { start: vi.fn(() => hanging) }
-  const { configureEmbedding, embedQuery } = createTextEmbedder(workers)
+  const worker = { post: vi.fn(), onMessage: vi.fn(), onExit: vi.fn(), kill: vi.fn() }
+  const { configureEmbedding, embedQuery } = createTextEmbedder({ start: () => worker })
   configureEmbedding('models')
 
-  const question = expect(embedQuery('a')).rejects.toThrow('cancelled')
-  await vi.advanceTimersByTimeAsync(20_000)
-  await question
-  expect(hanging.kill).toHaveBeenCalledOnce()
-  void embedQuery('b').catch(() => {})
-  expect(workers.start).toHaveBeenCalledTimes(2)
+  for (const wait of [3000, 0]) {
+    const question = expect(embedQuery('a')).rejects.toThrow('still loading')
+    await vi.advanceTimersByTimeAsync(wait)
+    await question
+  }
+
+  const vector = new Float32Array(EMBEDDING_DIM)
+  async function answerNext() {
+    const { jobId } = worker.post.mock.lastCall?.[0] ?? {}
+    worker.onMessage.mock.lastCall?.[0]({ kind: 'embedded', jobId, vector })
+    await vi.advanceTimersByTimeAsync(2000)
+  }
+  await answerNext()
+  await answerNext()
+  const question = embedQuery('b')
+  await vi.advanceTimersByTimeAsync(2000)
+  await answerNext()
+  expect(await question).toBe(vector)
+  expect(worker.kill).not.toHaveBeenCalled()
 })

@@ -8,8 +8,8 @@ import type { EmbeddingJob, EmbeddingRequest, EmbeddingResult } from './protocol
 const QUERY_PREFIX = ''
 const PASSAGE_PREFIX = ''
 
-/** Enough to load the model from a slow disk. A question waits no longer for a worker that hangs. */
-const PATIENCE_MS = 20_000
+/** How long a question waits for the model, which goes on loading. */
+const PATIENCE_MS = 3000
 
 export interface LocalEmbedder extends TextEmbedder {
   /** Names the models root. The model loads with the first text, and anew if the root changes. */
@@ -30,20 +30,32 @@ function createQueue(workers: Workers, root: string) {
 
 export function createTextEmbedder(workers: Workers): LocalEmbedder {
   let model: { root: string; jobs: JobQueue<EmbeddingJob, EmbeddingResult> } | undefined
+  /** None once a question has waited in vain, until the model answers that one. */
+  let patienceMs = PATIENCE_MS
 
   async function embed(text: string): Promise<Float32Array> {
     if (!model) throw new Error('embedText: configureEmbedding(modelsRoot) was not called')
     const { jobs } = model
-    const jobId = jobs.nextId()
-    const giveUp = () => jobs.cancel(({ message }) => message.jobId === jobId)
-    const patience = setTimeout(giveUp, PATIENCE_MS).unref()
-    const { vector } = await jobs
-      .enqueue({ message: { kind: 'embed', jobId, text } })
-      .finally(() => clearTimeout(patience))
+    const { vector } = await jobs.enqueue({
+      message: { kind: 'embed', jobId: jobs.nextId(), text },
+    })
     if (vector.length !== EMBEDDING_DIM) {
       throw new Error(`embedText: expected ${EMBEDDING_DIM} dims, got ${vector.length}`)
     }
     return vector
+  }
+
+  function embedInTime(text: string): Promise<Float32Array> {
+    const late = Promise.withResolvers<never>()
+    const timer = setTimeout(() => {
+      patienceMs = 0
+      late.reject(new Error('embedText: the model is still loading or busy'))
+    }, patienceMs).unref()
+    const vector = embed(text).finally(() => {
+      clearTimeout(timer)
+      patienceMs = PATIENCE_MS
+    })
+    return Promise.race([vector, late.promise])
   }
 
   return {
@@ -52,7 +64,7 @@ export function createTextEmbedder(workers: Workers): LocalEmbedder {
       model?.jobs.dispose()
       model = { root, jobs: createQueue(workers, root) }
     },
-    embedQuery: (text) => embed(QUERY_PREFIX + text),
+    embedQuery: (text) => embedInTime(QUERY_PREFIX + text),
     embedPassage: (text) => embed(PASSAGE_PREFIX + text),
     dispose: () => model?.jobs.dispose(),
   }

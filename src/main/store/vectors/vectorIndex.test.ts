@@ -73,7 +73,7 @@ test('a renamed project keeps its vectors, and one that takes its old name gets 
   expect([await near('0', 'Новый'), await near('0')]).toEqual([[], ['n/g1']])
 })
 
-test('embeds a question once for all projects, and again after a failure', async () => {
+test('embeds a question once for all projects, also if that fails, and anew when it is repeated', async () => {
   const { store, embedder, near } = open([
     saying('m', ['10']),
     saying('n', ['20'], { project: 'B' }),
@@ -81,7 +81,8 @@ test('embeds a question once for all projects, and again after a failure', async
   await store.indexPendingVectors(64)
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   embedder.embedQuery.mockRejectedValueOnce(new Error('no model'))
-  expect(await near('0')).toEqual([])
+  expect([await near('0'), await near('0', 'B')]).toEqual([[], []])
+  expect(embedder.embedQuery).toHaveBeenCalledOnce()
   expect([await near('0'), await near('0', 'B')]).toEqual([['m/g1'], ['n/g1']])
   expect(embedder.embedQuery).toHaveBeenCalledTimes(2)
 })

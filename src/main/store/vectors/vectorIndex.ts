@@ -28,9 +28,15 @@ export const NO_VECTOR_INDEX: VectorIndex = {
   vectorLeg: async () => [],
 }
 
+function logUnavailable(error: unknown): undefined {
+  console.warn('Kelo: vector search leg unavailable, using lexical legs only', error)
+}
+
 export function createVectorIndex(db: Connection, embedder: TextEmbedder): VectorIndex {
   const rows = createVectorRows(db)
-  let asked: { question: string; vector: Promise<Float32Array> } | undefined
+  let asked:
+    | { question: string; projects: Set<string>; vector: Promise<Float32Array | undefined> }
+    | undefined
 
   /** After a failure the segment is still pending, so a later batch takes it up again. */
   async function indexSegment(row: PendingVecRow): Promise<boolean> {
@@ -50,16 +56,17 @@ export function createVectorIndex(db: Connection, embedder: TextEmbedder): Vecto
     }
   }
 
-  /** One question is asked of every project in turn, and embedded once. */
-  function vectorOf(question: string): Promise<Float32Array> {
-    if (asked?.question === question) return asked.vector
-    const vector = embedder.embedQuery(question)
-    const current = { question, vector }
-    asked = current
-    vector.catch(() => {
-      if (asked === current) asked = undefined
-    })
-    return vector
+  /**
+   * One question is asked of every project in turn, and embedded once, also if that fails. Who asks
+   * a project again asks anew.
+   */
+  function vectorOf(question: string, project: string): Promise<Float32Array | undefined> {
+    if (asked?.question !== question || asked.projects.has(project)) {
+      const vector = embedder.embedQuery(question).catch(logUnavailable)
+      asked = { question, projects: new Set(), vector }
+    }
+    asked.projects.add(project)
+    return asked.vector
   }
 
   return {
@@ -75,11 +82,12 @@ export function createVectorIndex(db: Connection, embedder: TextEmbedder): Vecto
     },
 
     async vectorLeg(question, scope) {
+      const vector = await vectorOf(question, scope.project)
       try {
-        const hits = rows.nearest(await vectorOf(question), scope)
+        const hits = vector ? rows.nearest(vector, scope) : []
         return hits.filter((hit) => hit.distance <= VEC_MAX_DISTANCE)
       } catch (error) {
-        console.warn('Kelo: vector search leg unavailable, using lexical legs only', error)
+        logUnavailable(error)
         return []
       }
     },
