@@ -26,6 +26,8 @@ export function rankedHits(
 ): SearchHit[] {
   const hits: SearchHit[] = []
   let budget = MAX_TOTAL_FRAGMENTS
+  // So that each reserved place has room.
+  const share = Math.min(MAX_FRAGMENTS_PER_MEETING, Math.floor(budget / reserved.size))
   const places = [...scores].sort(
     ([a, aScore], [b, bScore]) =>
       Number(reserved.has(b)) - Number(reserved.has(a)) || bScore - aScore,
@@ -34,7 +36,7 @@ export function rankedHits(
     if (budget === 0) break
     const meta = meetings.meetingMeta(meetingId)
     if (meta?.project !== scope.project) continue
-    const fragments = fragmentsOf(meetingId, Math.min(MAX_FRAGMENTS_PER_MEETING, budget))
+    const fragments = fragmentsOf(meetingId, Math.min(share, budget))
     budget -= fragments.length
     const fitsHints = fitting.has(meetingId) && { fitsHints: true }
     hits.push({ meetingId, ...meta, score, fragments, ...fitsHints })

@@ -78,9 +78,7 @@ export function createAgentReads(db: Connection) {
     )
     .pluck()
 
-  const firstFragments = db.prepare<[string, number], SearchFragment>(
-    `${FRAGMENTS_OF_MEETING} ORDER BY g.rowid LIMIT ?`,
-  )
+  const fragments = db.prepare<[string], SearchFragment>(`${FRAGMENTS_OF_MEETING} ORDER BY g.rowid`)
   const fragmentsById = db.prepare<[string, string], SearchFragment>(
     `${FRAGMENTS_OF_MEETING} AND g.id IN (SELECT value FROM json_each(?)) ORDER BY g.rowid`,
   )
@@ -118,7 +116,7 @@ export function createAgentReads(db: Connection) {
       withParticipants.all({ ...scope, names: JSON.stringify(names) }),
     inDateRange: (range: DateRange, scope: Scope) => inDateRange.all({ ...scope, ...range }),
 
-    firstFragments: (meetingId: string, count: number) => firstFragments.all(meetingId, count),
+    fragments: (meetingId: string) => fragments.all(meetingId),
     /** In the order of the transcript, whatever the order of the ids. */
     fetchFragmentsForSegments: (meetingId: string, segmentIds: readonly string[]) =>
       fragmentsById.all(meetingId, JSON.stringify(segmentIds)),

@@ -24,8 +24,10 @@ interface Signals {
   nowMs: number
 }
 
-/** How many meetings are always sent of those that fit the hints, and of the best transcripts. */
+/** How many meetings are always sent of the best transcripts, and of the best titles. */
 const RESERVED_PLACES = 3
+/** Likewise of those that fit the hints: enough for a busy day. */
+const HINTED_PLACES = 6
 
 interface Scored {
   scores: Scores
@@ -67,7 +69,7 @@ export function scoreMeetings(signals: Signals): Scored {
 
   const scoreOf = (id: string) => scores.get(id) ?? 0
   const byScore = candidates.toSorted((a, b) => scoreOf(b) - scoreOf(a))
-  const fitting = new Set(best(hasHints ? byScore : legs.title))
+  const fitting = new Set(hasHints ? byScore.slice(0, HINTED_PLACES) : best(legs.title))
   const reserved = new Set([...fitting, ...best(legs.fts)])
   if (found.size === 0) return { scores, fitting, reserved }
   const sent = [...scores].filter(([id]) => found.has(id) || reserved.has(id))

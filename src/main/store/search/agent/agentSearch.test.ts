@@ -71,6 +71,42 @@ describe('matching', () => {
   })
 })
 
+describe('an ordinary question', () => {
+  const library = [
+    saying('goats', ['What?', 'What else?', 'What then?', 'Goats chew through cables.'], {
+      speakers: [aSpeaker({ name: 'Zoë' })],
+    }),
+    saying('demo', ['Демо для Альфы будет в пятницу.', 'The demo is on Friday.']),
+    saying('launch', ['Запускаем пятого января.']),
+    saying('server', ['Там Ubuntu 24.04.']),
+    saying('news', ['По Альфе новое одно: акт подписан.']),
+    saying('vacation', ['Отпуск с понедельника.']),
+    saying('tagged', ['Заявление готово.'], { tags: ['отпуск'] }),
+    ...[1, 2, 3, 4].map((n) => saying(`unnamed${n}`, ['Слышно?'], { title: 'Новая встреча' })),
+  ]
+
+  test.each([
+    ['Что у нас в пятницу?', 'Демо для Альфы будет в пятницу.'],
+    ['What happens on Friday?', 'The demo is on Friday.'],
+    ['Что будет 5 января?', 'Запускаем пятого января.'],
+    ['Что с 24.04?', 'Там Ubuntu 24.04.'],
+    ['Когда отпуск?', 'Отпуск с понедельника.'],
+  ])('finds what was said: %s', async (question, answer) => {
+    const texts = (await agentOver(library)(question)).flatMap((hit) => textsOf(hit) ?? [])
+    expect(texts).toContain(answer)
+  })
+})
+
+test('a busy day that is named is sent whole, beside what was said about that day', async () => {
+  const day = [1, 2, 3, 4, 5, 6].map((n) =>
+    saying(`day${n}`, Array(9).fill('привет'), { date: '2026-05-29' }),
+  )
+  const others = Array.from({ length: 30 }, (_, n) => saying(`m${n}`, Array(3).fill('сдаём в мае')))
+  const ids = idsOf(await agentOver([...day, ...others])('Что было 29 мая 2026?'))
+  expect(ids.filter((id) => id.startsWith('day'))).toHaveLength(6)
+  expect(ids.length).toBeGreaterThan(6)
+})
+
 test('sends of a long turn the passage in which most of the words meet', async () => {
   const filler = 'Потом обсудили бюджет и разное. '.repeat(1000)
   const answer = 'На маркетинг утвердили бюджет в три миллиона.'

@@ -7,12 +7,12 @@ import { createTagListing, MAX_TOTAL_FRAGMENTS, rankedHits } from '../hits.ts'
 import { ftsString, readRequest } from '../request.ts'
 import type { Scope, SegmentMatches } from '../searchReads.ts'
 import { createSpellings } from '../spellings.ts'
-import { contentStems, tokenize } from '../text/tokenize.ts'
 import { createAgentReads, TRANSCRIBED } from './agentReads.ts'
 import { scoreMeetings } from './agentScores.ts'
 import {
   buildLexicalMatchers,
   isWholeStem,
+  type LexicalMatcher,
   type LexicalRow,
   rankByLexicalMatch,
 } from './lexicalMatch.ts'
@@ -20,6 +20,9 @@ import { passageOf } from './passage.ts'
 import { buildQueryPlan, type QueryPlan } from './queryPlan.ts'
 
 const LEXICAL_LEG_LIMIT = 50
+
+/** What is looked for. */
+type SearchWords = Pick<QueryPlan, 'terms' | 'phrases'>
 
 interface AgentSearchDeps extends Pick<Tables, 'db' | 'meetings'>, Pick<VectorIndex, 'vectorLeg'> {
   now: () => number
@@ -31,26 +34,12 @@ export function createAgentSearch({ db, meetings, vectorLeg, now }: AgentSearchD
   const spellingsOf = createSpellings(db)
   const tagListing = createTagListing(db, TRANSCRIBED)
 
-  function lexicalLegs({ terms, phrases, filters }: QueryPlan, scope: Scope) {
-    const matchers = buildLexicalMatchers(terms, phrases)
-    if (matchers.length === 0) {
-      const tagged = reads.withTags(filters.tags ?? [], scope).filter(meetings.isTranscribed)
-      return { title: [], tag: tagged.slice(0, LEXICAL_LEG_LIMIT), summary: [] }
-    }
-    const rank = (rows: LexicalRow[]) => rankByLexicalMatch(rows, matchers, LEXICAL_LEG_LIMIT)
-    return {
-      title: rank(reads.titles(scope)),
-      tag: rank(reads.tags(scope)),
-      summary: scope.meetingId ? [] : rank(reads.summaries(scope)),
-    }
-  }
-
   /**
    * For SQLite, a word counts the less the longer the turn is. So an hour of one speaker, in which all
    * words of the question meet, would come after every short turn with the commonest of them. The
    * rare words are therefore also looked for alone.
    */
-  function matchSegments(plan: Omit<QueryPlan, 'filters'>, scope: Scope): SegmentMatches {
+  function matchSegments(plan: SearchWords, scope: Scope): SegmentMatches {
     const all = reads.matchSegments(buildAgentFtsQuery(plan), scope)
     if (all.ids.length <= MAX_TOTAL_FRAGMENTS) return all
     const queryFor = (terms: string[]) => buildAgentFtsQuery({ terms, phrases: [] })
@@ -76,33 +65,27 @@ export function createAgentSearch({ db, meetings, vectorLeg, now }: AgentSearchD
   }
 
   /**
-   * What matched by word, else what lies nearest in meaning, else how the meeting begins. A meeting
-   * that fits the hints is read whole, as the words that made a hint were not searched for.
+   * What matched by word, else what lies nearest in meaning. A meeting found in another way shows the
+   * turns with the most words of the question, and if there are none, how it begins.
    */
   function fragmentPicker(
-    query: string,
+    matchers: readonly LexicalMatcher[],
     segments: SegmentMatches,
     nearest: readonly VectorHit[],
-    hinted: ReadonlySet<string>,
   ) {
-    // All the words of the question, those that name a tag or a speaker included.
-    const matchers = buildLexicalMatchers([...new Set(contentStems(tokenize(query)))], [])
-
-    function withMostWords(meetingId: string, cap: number): SearchFragment[] {
-      const fragments = reads.firstFragments(meetingId, -1)
-      const rows = fragments.map(({ text }, index) => ({ id: String(index), text }))
-      return rankByLexicalMatch(rows, matchers, cap).flatMap((id) => fragments[Number(id)] ?? [])
+    function withMostWords(meetingId: string): SearchFragment[] {
+      const fragments = reads.fragments(meetingId)
+      const counts = new Map(fragments.map((one) => [one, countMatches(one.text, matchers)]))
+      return fragments.sort((a, b) => (counts.get(b) ?? 0) - (counts.get(a) ?? 0))
     }
 
     function pick(meetingId: string, cap: number): SearchFragment[] {
-      const matched = distinctFragments(
-        hinted.has(meetingId) ? withMostWords(meetingId, cap) : segments.fragmentsOf(meetingId),
-      )
+      const matched = distinctFragments(segments.fragmentsOf(meetingId))
       if (matched.length > 0) return matched.slice(0, cap)
       const near = nearest.filter((hit) => hit.meetingId === meetingId).map((hit) => hit.segmentId)
       return near.length > 0
         ? reads.fetchFragmentsForSegments(meetingId, near.slice(0, cap))
-        : reads.firstFragments(meetingId, cap)
+        : withMostWords(meetingId).slice(0, cap)
     }
 
     return (meetingId: string, cap: number) =>
@@ -119,13 +102,17 @@ export function createAgentSearch({ db, meetings, vectorLeg, now }: AgentSearchD
     // The only wait comes first, so that every other leg reads the same state of the library.
     const nearest = await vectorLeg(query, scope)
     const plan = buildQueryPlan(query, reads.buildQueryPlanContext(scope.project))
-    const phrases = plan.phrases.flatMap(spellingsOf)
-    const segments = matchSegments({ ...plan, phrases }, scope)
+    const terms = [...plan.terms, ...plan.names]
+    const segments = matchSegments({ terms, phrases: plan.phrases.flatMap(spellingsOf) }, scope)
+    const matchers = buildLexicalMatchers(terms, plan.phrases)
+    const rank = (rows: LexicalRow[]) => rankByLexicalMatch(rows, matchers, LEXICAL_LEG_LIMIT)
     const { scores, fitting, reserved } = scoreMeetings({
       legs: {
         fts: segments.ids,
+        title: rank(reads.titles(scope)),
+        tag: rank(reads.tags(scope)),
+        summary: scope.meetingId ? [] : rank(reads.summaries(scope)),
         vector: nearest.map((hit) => hit.meetingId),
-        ...lexicalLegs(plan, scope),
       },
       hinted: computeCandidateIds(plan, scope),
       hasHints: Object.keys(plan.filters).length > 0,
@@ -133,14 +120,17 @@ export function createAgentSearch({ db, meetings, vectorLeg, now }: AgentSearchD
       isTranscribed: meetings.isTranscribed,
       nowMs: now(),
     })
-    const hasNamed = plan.filters.tags ?? plan.filters.participants
-    const fragmentsOf = fragmentPicker(query, segments, nearest, hasNamed ? fitting : new Set())
+    const fragmentsOf = fragmentPicker(matchers, segments, nearest)
     return rankedHits(meetings, { scope, scores, reserved, fitting, fragmentsOf })
   }
 }
 
+function countMatches(text: string, matchers: readonly LexicalMatcher[]): number {
+  return matchers.filter((matcher) => matcher(text) >= 0).length
+}
+
 /** Stems match by prefix in the stemmed column, and phrases exactly in the verbatim one. */
-export function buildAgentFtsQuery({ terms, phrases }: Omit<QueryPlan, 'filters'>): string {
+export function buildAgentFtsQuery({ terms, phrases }: SearchWords): string {
   const anyOf = (column: string, items: string[]) =>
     items.length > 0 ? [`${column} : (${items.join(' OR ')})`] : []
   const prefixes = terms.map((term) => ftsString(term) + (isWholeStem(term) ? '' : '*'))

@@ -9,7 +9,10 @@ export interface DateRange {
 
 interface DateMentions {
   range?: DateRange
-  /** Global patterns for the words that named a date, which are no search terms. */
+  /**
+   * Global patterns for the words that are no search terms, as they only say when a meeting was. A day
+   * is one, since it may have been spoken of: «демо в пятницу».
+   */
   found: RegExp[]
 }
 
@@ -33,8 +36,10 @@ const OTHER_DAYS = '(?:next|this|every|by|until|till|since|from|to|through|befor
 const IN_NUMBERS =
   '(?:\\d{1,2}\\.\\d{1,2}\\.20\\d\\d|(?<![a-z] )\\d\\d\\.(?:0[1-9]|1[0-2])(?:\\.2\\d)?)'
 
+type DatePatterns = readonly [RegExp, (today: Date, words: string) => DateRange][]
+
 /** When a question holds several of these, the first in this order sets the range. */
-const RELATIVE_DATE_PATTERNS: readonly [RegExp, (today: Date, words: string) => DateRange][] = [
+const RELATIVE_DATE_PATTERNS: DatePatterns = [
   [wholeWord(rolling('week')), (today) => dayRange(today, -7, 0)],
   [wholeWord(rolling('month')), (today) => dayRange(today, -30, 0)],
   [
@@ -64,6 +69,10 @@ const RELATIVE_DATE_PATTERNS: readonly [RegExp, (today: Date, words: string) => 
     ),
     ago,
   ],
+]
+
+/** Likewise, if the question holds no relative phrase. */
+const DAY_PATTERNS: DatePatterns = [
   [
     new RegExp(`(?<![\\d.,])${IN_NUMBERS}(?:(?: по | ?[–—-] ?)${IN_NUMBERS})?(?![.,]?\\d)`, 'gi'),
     daysInNumbers,
@@ -119,34 +128,29 @@ const DAY_AFTER_MONTH = new RegExp(`^\\.? (?:the )?${DAY}(?![\\p{L}\\p{N}–—-
 /** How many characters after a month name may hold its year. */
 const YEAR_WINDOW = 15
 
-/** A relative phrase wins over a month name, and a month name over a bare year. */
+/** A relative phrase wins over a day, a day over a month name, and a month name over a bare year. */
 export function extractDateRange(text: string, today: Date): DateMentions {
   const question = text.replace(LAST_YEAR, String(today.getFullYear() - 1))
-  const relative = RELATIVE_DATE_PATTERNS.filter(([pattern]) => question.search(pattern) >= 0)
-  const [month] = question.matchAll(ANY_MONTH)
-  const found = [LAST_YEAR, ...relative.map(([pattern]) => pattern), ...(month ? [ANY_MONTH] : [])]
+  const isNamed = ([pattern]: DatePatterns[number]) => question.search(pattern) >= 0
+  const relative = RELATIVE_DATE_PATTERNS.filter(isNamed)
+  const month = findMonth(question)
+  const found = [LAST_YEAR, ...relative.map(([pattern]) => pattern)]
+  if (month && !month.day) found.push(ANY_MONTH)
 
-  const [first] = relative
+  const first = relative[0] ?? DAY_PATTERNS.find(isNamed)
   if (first) {
     const [pattern, rangeFrom] = first
     return { range: rangeFrom(today, question.match(pattern)?.[0] ?? ''), found }
   }
 
   if (month) {
-    const end = month.index + month[0].length
-    const year = question.slice(end, end + YEAR_WINDOW).match(ANY_YEAR)?.[0]
-    const day = dayBeside(question.slice(0, month.index), month[0], question.slice(end))
-    const numbers = [day, year].filter((number) => number !== undefined)
-    const start = new Date(
-      year ? Number(year) : today.getFullYear(),
-      month.slice(1).findIndex(Boolean),
-      day ? Number.parseInt(day, 10) : 1,
-    )
+    const { index, day, year } = month
+    const start = new Date(year ?? today.getFullYear(), index, day ?? 1)
     // In January, «28 декабря» is last year's.
     if (day && !year && start > today) start.setFullYear(start.getFullYear() - 1)
     return {
-      range: day ? dayRange(start, 0, 0) : monthRange(start.getFullYear(), start.getMonth()),
-      found: [...found, ...numbers.map((number) => new RegExp(`(?<!\\d)${number}(?!\\d)`, 'g'))],
+      range: day ? dayRange(start, 0, 0) : monthRange(start.getFullYear(), index),
+      found: year ? [...found, new RegExp(`(?<!\\d)${year}(?!\\d)`, 'g')] : found,
     }
   }
 
@@ -156,11 +160,25 @@ export function extractDateRange(text: string, today: Date): DateMentions {
     : { found }
 }
 
+/** The first month of a question, with the day and the year beside it. */
+function findMonth(question: string) {
+  const [month] = question.matchAll(ANY_MONTH)
+  if (!month) return undefined
+  const after = question.slice(month.index + month[0].length)
+  const year = after.slice(0, YEAR_WINDOW).match(ANY_YEAR)?.[0]
+  return {
+    index: month.slice(1).findIndex(Boolean),
+    day: dayBeside(question.slice(0, month.index), month[0], after),
+    year: year ? Number(year) : undefined,
+  }
+}
+
 /** In «3 марта», "the 3rd of March" and "March 3", but not in «3 мартовских отчёта». */
-function dayBeside(before: string, month: string, after: string): string | undefined {
+function dayBeside(before: string, month: string, after: string): number | undefined {
   const isEnglish = /[a-z]$/i.test(month)
-  const day = isEnglish || /[ая]$/i.test(month) ? DAY_BEFORE_MONTH.exec(before) : null
-  return (day ?? (isEnglish ? DAY_AFTER_MONTH.exec(after) : null))?.[1]
+  const first = isEnglish || /[ая]$/i.test(month) ? DAY_BEFORE_MONTH.exec(before) : null
+  const day = first ?? (isEnglish ? DAY_AFTER_MONTH.exec(after) : null)
+  return day ? Number.parseInt(day[1] ?? '', 10) : undefined
 }
 
 /** Bounded by letters on neither side, so that «самая», «маяк» and «смартфон» name no month. */

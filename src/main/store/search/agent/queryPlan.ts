@@ -4,6 +4,8 @@ import { type DateRange, extractDateRange } from './dateRange.ts'
 export interface QueryPlan {
   /** Stems of the content words, each once. */
   terms: string[]
+  /** Likewise of the words that name a tag or a person. They can also have been said. */
+  names: string[]
   /** Quoted spans, then Latin acronyms, as they were written. */
   phrases: string[]
   /** Hints that lift a meeting in the ranking; they never exclude one. */
@@ -41,8 +43,11 @@ export function buildQueryPlan(question: string, context: QueryPlanContext): Que
   if (tags.named.length > 0) filters.tags = tags.named
   if (participants.named.length > 0) filters.participants = participants.named
   if (dates.range) filters.dateRange = dates.range
-  return { terms: [...new Set(contentStems(participants.rest))], phrases, filters }
+  const names = tokens.filter((token) => !participants.rest.includes(token))
+  return { terms: distinctStems(participants.rest), names: distinctStems(names), phrases, filters }
 }
+
+const distinctStems = (tokens: readonly string[]) => [...new Set(contentStems(tokens))]
 
 function extractPhrasesAndAcronyms(question: string) {
   const quoted = (question.match(QUOTED_SPAN) ?? []).map((span) => span.slice(1, -1).trim())
