@@ -90,6 +90,7 @@ describe('an ordinary question', () => {
     ['What happens on Friday?', 'The demo is on Friday.'],
     ['Что будет 5 января?', 'Запускаем пятого января.'],
     ['Что с 24.04?', 'Там Ubuntu 24.04.'],
+    ['What did Zoë say about goats?', 'Goats chew through cables.'],
     ['Когда отпуск?', 'Отпуск с понедельника.'],
   ])('finds what was said: %s', async (question, answer) => {
     const texts = (await agentOver(library)(question)).flatMap((hit) => textsOf(hit) ?? [])
