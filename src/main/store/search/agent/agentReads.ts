@@ -1,10 +1,14 @@
 import type { SearchFragment } from '@kelo/shared-types'
+import en from '../../../../locales/en/recording.json' with { type: 'json' }
+import ru from '../../../../locales/ru/recording.json' with { type: 'json' }
 import type { Connection } from '../../database/sqlite.ts'
 import { createSearchReads, IN_SCOPE, MATCHES, NEWEST_FIRST, type Scope } from '../searchReads.ts'
 import { stemFirstName } from '../text/tokenize.ts'
 import type { DateRange } from './dateRange.ts'
 import type { LexicalRow } from './lexicalMatch.ts'
 import type { QueryPlanContext } from './queryPlan.ts'
+
+const DEFAULT_TITLES = new Set([ru, en].map((texts) => texts.titlePlaceholder.toLowerCase()))
 
 export const TRANSCRIBED = "coalesce(m.transcript_status, 'done') = 'done'"
 
@@ -99,7 +103,8 @@ export function createAgentReads(db: Connection) {
       }
     },
 
-    titles: (scope: Scope) => titles.all(scope),
+    /** Only those that somebody gave: «что нового» asks about no «Новая встреча». */
+    titles: (scope: Scope) => titles.all(scope).filter(({ text }) => !DEFAULT_TITLES.has(text)),
     tags: (scope: Scope) => tags.all(scope),
     summaries: (scope: Scope) => summaries.all(scope),
     newestFirst: (scope: Scope) => newestFirst.all(scope),

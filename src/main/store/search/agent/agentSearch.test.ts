@@ -90,11 +90,13 @@ describe('an ordinary question', () => {
     ['What happens on Friday?', 'The demo is on Friday.'],
     ['Что будет 5 января?', 'Запускаем пятого января.'],
     ['Что с 24.04?', 'Там Ubuntu 24.04.'],
+    ['Что нового по Альфе?', 'По Альфе новое одно: акт подписан.'],
     ['What did Zoë say about goats?', 'Goats chew through cables.'],
     ['Когда отпуск?', 'Отпуск с понедельника.'],
   ])('finds what was said: %s', async (question, answer) => {
     const texts = (await agentOver(library)(question)).flatMap((hit) => textsOf(hit) ?? [])
     expect(texts).toContain(answer)
+    expect(texts).not.toContain('Слышно?')
   })
 })
 
