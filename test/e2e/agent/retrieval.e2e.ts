@@ -1,7 +1,7 @@
 import { openMeetingStoreDb } from '../../../src/main/store/meetingStoreDb.ts'
 import { addDays } from '../../../src/shared/localDays.ts'
 import { formatDate } from '../../../src/shared/meetings/meetingDate.ts'
-import { aMeeting, aSegment } from '../../support/builders.ts'
+import { aMeeting, aSegment, aSpeaker } from '../../support/builders.ts'
 import { signIn } from '../support/signIn.ts'
 import { expect, test } from '../support/test.ts'
 import { agentPanel, roundsSeenBy } from './panel.ts'
@@ -38,4 +38,28 @@ test('a question gets the passage of a lecture, the meeting of yesterday and the
   expect(yesterday).toContain('Решили задачу')
   expect(daily).toContain('Решили задачу 2\n')
   expect(daily).not.toContain('Решили задачу 121')
+})
+
+test('an answer for which the service names no source stands over the meeting that matched', async ({
+  page,
+  kelo,
+  backend,
+}) => {
+  const anna = { speakers: [aSpeaker({ name: 'Анна' })] }
+  const turns = ['раз', 'два', 'три'].map((text, at) =>
+    aSegment({ id: `g${at}`, tc: `00:0${at}`, text: `${text} ${'подробности '.repeat(20)}` }),
+  )
+  const index = openMeetingStoreDb({ dbDir: kelo.userData })
+  index.add(aMeeting({ id: 'long', title: 'Созвон', ...anna, segments: turns }))
+  const rent = aSegment({ tc: '00:07', text: 'Аренда стоит сорок тысяч.' })
+  index.add(aMeeting({ id: 'rent', title: 'Офис', segments: [rent] }))
+  index.close()
+
+  const app = await kelo.launch()
+  await signIn(page, app, backend.addAccount({ hasCloudConsent: true }))
+  const panel = agentPanel(page)
+  await panel.open()
+  backend.agent.reply({ answer: 'Сорок тысяч.', citation: [] })
+  await panel.ask('Что Анна говорила про аренду?')
+  await expect(panel.last.getByRole('button', { name: /^Офис · .+ · 00:07$/ })).toBeVisible()
 })

@@ -69,10 +69,14 @@ export function createAgentSearch({ db, meetings, vectorLeg, now }: AgentSearchD
    * turns with the most words of the question, and if there are none, how it begins.
    */
   function fragmentPicker(
+    plan: QueryPlan,
     matchers: readonly LexicalMatcher[],
     segments: SegmentMatches,
     nearest: readonly VectorHit[],
   ) {
+    // Whoever is named is spoken to in many a meeting that does not hold the answer.
+    const topic = buildLexicalMatchers(plan.terms, plan.phrases)
+
     function withMostWords(meetingId: string): SearchFragment[] {
       const fragments = reads.fragments(meetingId)
       const counts = new Map(fragments.map((one) => [one, countMatches(one.text, matchers)]))
@@ -89,10 +93,10 @@ export function createAgentSearch({ db, meetings, vectorLeg, now }: AgentSearchD
     }
 
     return (meetingId: string, cap: number) =>
-      pick(meetingId, cap).map((fragment) => ({
-        ...fragment,
-        text: passageOf(fragment.text, matchers),
-      }))
+      pick(meetingId, cap).map((fragment) => {
+        const text = passageOf(fragment.text, matchers)
+        return { ...fragment, text, matches: countMatches(text, topic) }
+      })
   }
 
   return async function searchForAgent(request: SearchRequest): Promise<SearchHit[]> {
@@ -120,7 +124,7 @@ export function createAgentSearch({ db, meetings, vectorLeg, now }: AgentSearchD
       isTranscribed: meetings.isTranscribed,
       nowMs: now(),
     })
-    const fragmentsOf = fragmentPicker(matchers, segments, nearest)
+    const fragmentsOf = fragmentPicker(plan, matchers, segments, nearest)
     return rankedHits(meetings, { scope, scores, reserved, fitting, fragmentsOf })
   }
 }

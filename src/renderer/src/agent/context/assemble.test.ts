@@ -104,6 +104,19 @@ test.each([
   expect(selectCitationHit(hits, new Map(Object.entries(shares)))?.meetingId).toBe(named)
 })
 
+test('the source is the meeting that holds the most words of the question, and then fits its hints', async () => {
+  const saying = (id: string, text: string, matches: number, fitsHints = false) =>
+    aHit(id, [], { fitsHints, fragments: [{ tc: '00:01', speakerName: 'Анна', text, matches }] })
+  const opening = saying('opening', letters(900), 0, true)
+  const other = saying('other', letters(300), 1)
+  const fitting = saying('fitting', 'отпуск', 1, true)
+  const answer = saying('answer', 'отпуск с пятого', 2)
+  const source = async (...hits: SearchHit[]) => (await assemble(hits, 5000)).topHit?.meetingId
+  expect(await source(opening, other)).toBe('other')
+  expect(await source(opening, other, fitting)).toBe('fitting')
+  expect(await source(opening, answer, other, fitting)).toBe('answer')
+})
+
 test('a search round takes turns between its queries, then adds the earlier evidence once', async () => {
   const paragraphs = ['первый', 'второй'].map((text) => ({ tc: '—', speakerName: '', text }))
   const note = aHit('note', [], { kind: 'note', fragments: paragraphs })

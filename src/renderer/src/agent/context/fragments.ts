@@ -11,6 +11,7 @@ interface FragmentFillResult {
   fragments: AgentContextFragment[]
   /** The hits, narrowed to the fragments that went in. */
   sentHits: SearchHit[]
+  /** Only of the fragments that match best. */
   charsByMeetingId: Map<string, number>
 }
 
@@ -36,6 +37,7 @@ export function buildFromSearchFragments(hits: SearchHit[], budget: number): Fra
   const blocks = createBlockList(budget)
   const fragments: AgentContextFragment[] = []
   const charsByMeetingId = new Map<string, number>()
+  let strongest = 0
 
   function take(fragment: SearchFragment, hit: SearchHit): boolean {
     const n = fragments.length + 1
@@ -45,7 +47,13 @@ export function buildFromSearchFragments(hits: SearchHit[], budget: number): Fra
 
     const { meetingId, title, date, kind } = hit
     fragments.push({ n, meetingId, title, date, tc: fragment.tc, ...(kind && { kind }) })
-    charsByMeetingId.set(meetingId, (charsByMeetingId.get(meetingId) ?? 0) + block.length)
+    // What holds the most of the question's words is the source, and of equals, what fits its hints.
+    const strength = (fragment.matches ?? 0) + (hit.fitsHints ? 0.5 : 0)
+    if (strength > strongest) charsByMeetingId.clear()
+    strongest = Math.max(strongest, strength)
+    if (strength === strongest) {
+      charsByMeetingId.set(meetingId, (charsByMeetingId.get(meetingId) ?? 0) + block.length)
+    }
     return true
   }
 
