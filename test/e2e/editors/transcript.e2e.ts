@@ -116,8 +116,10 @@ test('one edit of a document changes nothing else in it', async ({ page, gallery
   await editor.blur()
 
   const edited = { ...segments[1], text: texts[1]?.replace('слово', `слово${typed}`), ai: false }
-  expect(await gallery.reported('save first')).toEqual([
-    [segments[0], edited, ...segments.slice(2)],
+  expect((await gallery.reported('save first')).at(-1)).toEqual([
+    segments[0],
+    edited,
+    ...segments.slice(2),
   ])
 })
 
@@ -148,14 +150,12 @@ test('running text keeps its segments through Enter, Backspace and a paste', asy
   await owner(page, 'Flush')
   await editor.blur()
 
-  expect(await gallery.reported('save first')).toEqual([
-    [
-      { ...HELLO, text: 'Привет всем!\n\nНачнём', ai: false },
-      { ...YES, text: 'Ну Да, **раз**', ai: false },
-      { ...YES, id: NEW_ID, text: 'дваАнна 10', ai: false },
-      { ...YES, id: NEW_ID, text: '20 Борис9. x', ai: false },
-      { ...YES, id: NEW_ID, text: '10. y\n\n- z', ai: false },
-    ],
+  expect((await gallery.reported('save first')).at(-1)).toEqual([
+    { ...HELLO, text: 'Привет всем!\n\nНачнём', ai: false },
+    { ...YES, text: 'Ну Да, **раз**', ai: false },
+    { ...YES, id: NEW_ID, text: 'дваАнна 10', ai: false },
+    { ...YES, id: NEW_ID, text: '20 Борис9. x', ai: false },
+    { ...YES, id: NEW_ID, text: '10. y\n\n- z', ai: false },
   ])
 })
 

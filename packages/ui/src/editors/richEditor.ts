@@ -1,4 +1,4 @@
-import { Editor, Extension, type Extensions } from '@tiptap/core'
+import { Editor, Extension, type Extensions, isNodeEmpty } from '@tiptap/core'
 import type { ResolvedPos, Schema, Slice } from '@tiptap/pm/model'
 import { AllSelection } from '@tiptap/pm/state'
 import type { EditorProps } from '@tiptap/pm/view'
@@ -69,6 +69,10 @@ export function keepSaved(
   const listening = new AbortController()
   const { signal } = listening
 
+  /** A text that was emptied may be about to be written anew, in an editor that has to stay. */
+  function saveText() {
+    if (!isNodeEmpty(editor.state.doc, { ignoreWhitespace: true })) saveMeanwhile()
+  }
   function leave() {
     clearTimeout(pause)
     void commit()
@@ -77,7 +81,7 @@ export function keepSaved(
   window.addEventListener('pagehide', leave, { signal })
   editor.on('update', () => {
     clearTimeout(pause)
-    if (editor.isFocused) pause = setTimeout(saveMeanwhile, PAUSE_MS)
+    if (editor.isFocused) pause = setTimeout(saveText, PAUSE_MS)
     else leave()
   })
 

@@ -110,6 +110,18 @@ test('an empty transcript sends nothing by itself, and a meeting without speaker
   expect([empty.onCommit.mock.calls, speakerless.onCommit.mock.calls]).toEqual([[], []])
 })
 
+test('a pause in typing saves, but stores no void in place of a text that is about to be replaced', () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const { typeOver, onCommit } = show({ segments: [HELLO] })
+  typeOver(6, ' ')
+  vi.advanceTimersByTime(60_000)
+  expect(onCommit).not.toHaveBeenCalled()
+  typeOver(1, 'Ну')
+  vi.advanceTimersByTime(5000)
+  vi.useRealTimers()
+  expect(onCommit.mock.calls).toEqual([[[{ ...HELLO, text: 'Ну', ai: false }], false]])
+})
+
 test('typing is saved when the page goes away with the caret still in the text', () => {
   const { typeOver, onCommit } = show()
   typeOver(0, 'Ну ')
