@@ -1,4 +1,5 @@
 import fs from 'node:fs'
+import Database from 'better-sqlite3'
 import type { Menu } from 'electron'
 import { meetingScreen } from '../e2e/meeting/screen.ts'
 import { importDialog } from '../e2e/support/imports.ts'
@@ -122,6 +123,22 @@ test('a second launch brings the first one back, with the file that it was given
 
   await expect.poll(() => isVisible(app)).toBe(true)
   await expect(importDialog(app.page)).toContainText('План')
+})
+
+test('a second launch spares the first one while another program holds the archive', async ({
+  kelo,
+}) => {
+  const app = await kelo.launch()
+  const { id: meetingId } = await seedMeeting(kelo, app)
+  const archive = new Database(kelo.archive)
+  archive.exec('BEGIN IMMEDIATE')
+  const edit = app.bridge.kelo.renameMeeting({ meetingId, title: 'Итоги' })
+  edit.catch(() => {})
+
+  expect(await kelo.run({})).toMatchObject({ exitCode: 0 })
+
+  archive.close()
+  await app.bridge.kelo.renameMeeting({ meetingId, title: 'Итоги' })
 })
 
 test('the menu takes an edit back and makes it again, and a log-off saves it', async ({ kelo }) => {

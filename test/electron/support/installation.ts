@@ -96,6 +96,7 @@ export function createInstallation(home: string, desktop: NodeJS.ProcessEnv, bac
       return { exitCode, output: fs.readFileSync(output, 'utf8') }
     },
 
+    archive: path.join(userData, 'index.db'),
     /** A path for a file of the test's own, removed with the installation. */
     scratch: (name: string) => path.join(home, name),
     /** The recordings that have not become meetings. */

@@ -12,8 +12,11 @@ import type { Connection } from './sqlite.ts'
 /** Holds the pages that a search for a common word reads in a library of 2,000 meetings. */
 const PAGE_CACHE_KIB = 48 * 1024
 
-/** An edit rather waits than fails while another program uses the file. */
-const LOCK_PATIENCE_MS = 30_000
+/**
+ * An edit rather waits than fails while another program uses the file. After 20 seconds without an
+ * answer, opening Kelo again would take this process for dead and end it.
+ */
+const LOCK_PATIENCE_MS = 10_000
 
 /** The index database is damaged, or a newer Kelo has changed its layout. */
 export class ArchiveUnreadableError extends Error {
