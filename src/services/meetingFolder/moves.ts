@@ -113,7 +113,7 @@ export function createMoves({ db, layout, writes, audio, projectFolders }: Store
         members.forEach(layout.pinFolder)
         db.renameProject(oldName, newName)
         for (const id of members) db.dueWrites.addMeeting(id)
-        db.dueWrites.addProject(oldName, 'vacate')
+        projectFolders.planVacating(oldName)
         db.dueWrites.addProject(newName)
         return members
       })

@@ -1,3 +1,4 @@
+import fs from 'node:fs'
 import { projectNameExists } from '../../main/store/files/paths.ts'
 import { createListeners } from '../../shared/listeners.ts'
 import { DEFAULT_PROJECT_NAME } from '../../shared/meetings/projects.ts'
@@ -30,7 +31,8 @@ export function projectEdits(
       await after
       const entry = db.dueWrites.projectEntry(project, 'vacate')
       await projectFolders.vacate(folder)
-      if (entry !== undefined) db.dueWrites.strikeProject(entry)
+      const isDriveThere = fs.existsSync(layout.baseDir())
+      if (entry !== undefined && isDriveThere) db.dueWrites.strikeProject(entry)
     }
     // The project is gone from the index either way.
     return writes.projectQueue
@@ -106,7 +108,7 @@ export function projectEdits(
       }
       db.transact(() => {
         db.deleteProject(name)
-        db.dueWrites.addProject(name, 'vacate')
+        projectFolders.planVacating(name)
       })
       projectGone.emit(name, DEFAULT_PROJECT_NAME)
       await vacateFolder(name)

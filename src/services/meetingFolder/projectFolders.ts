@@ -3,11 +3,13 @@ import path from 'node:path'
 import { isMonthFolderName } from '../../main/store/files/paths.ts'
 import type { MeetingStoreDb } from '../../main/store/meetingStoreDb.ts'
 import { removeTempFiles } from '../../main/util/atomicFile.ts'
-import { isForeignPage, removeFolderIfEmpty, withoutPaths } from './disk.ts'
+import { digestOf, isForeignPage, removeFolderIfEmpty, withoutPaths } from './disk.ts'
 import { type FileWrites, PROJECT_INDEX_FILE } from './fileWrites.ts'
 import type { Layout } from './layout.ts'
 
 export type ProjectFolders = ReturnType<typeof createProjectFolders>
+
+const removalOf = (folder: string) => ({ meetingId: '', digest: digestOf(folder) })
 
 /** Tidies the folders of projects that meetings have left. */
 export function createProjectFolders(db: MeetingStoreDb, layout: Layout, writes: FileWrites) {
@@ -22,6 +24,7 @@ export function createProjectFolders(db: MeetingStoreDb, layout: Layout, writes:
       const page = path.join(folder, PROJECT_INDEX_FILE)
       if (heir === undefined && !isForeignPage(layout.baseDir(), page)) await removeIndexPage(page)
       await removeEmptyFolders(folder)
+      db.folders.finishRemoval(removalOf(folder))
     }
   }
 
@@ -35,6 +38,13 @@ export function createProjectFolders(db: MeetingStoreDb, layout: Layout, writes:
   }
 
   return {
+    /** Call in the commit that ends the project. A start that finds its folder vacates it, too. */
+    planVacating(project: string): void {
+      db.dueWrites.addProject(project, 'vacate')
+      const folder = layout.projectDir(project)
+      if (!fs.existsSync(folder)) db.folders.planRemoval(removalOf(folder))
+    },
+
     /** Hands the folder of a former project to one that shares it, or takes Kelo's part out of it. */
     vacate,
 
