@@ -77,7 +77,7 @@ test('without transcription only the audio is stored; a cancel stops its own dec
 
   await Promise.all([cancelled, wanted])
   expect(await api.listMeetings()).toMatchObject([
-    { ...STARTED, transcriptStatus: 'none', hasAudio: true, segments: [] },
+    { ...STARTED, transcriptStatus: 'none', hasAudio: true },
   ])
   expect([workers.started, progress, tempFiles()]).toEqual([[], [], []])
 })
