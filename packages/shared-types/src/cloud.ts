@@ -13,7 +13,8 @@ export interface MeResponse {
   email: string
   emailVerified: boolean
   name: string | null
-  hasCloudConsent: boolean
+  /** Whether the account has agreed to cloud processing. Absent: the service does not say. */
+  hasCloudConsent?: boolean
   /** The personal-data terms have changed since the user accepted them. */
   pdnConsentOutdated: boolean
 }

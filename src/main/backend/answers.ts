@@ -13,7 +13,7 @@ export const meSchema = z.looseObject({
   email: z.string().min(1),
   emailVerified: z.boolean().default(false),
   name: z.string().nullable().default(null),
-  hasCloudConsent: z.boolean().default(false),
+  hasCloudConsent: z.boolean().optional(),
   pdnConsentOutdated: z.boolean().default(false),
 })
 

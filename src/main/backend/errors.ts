@@ -1,3 +1,4 @@
+import { errorMessage } from '../../shared/errors.ts'
 import { readJsonObject } from '../../shared/json.ts'
 
 export const ACCOUNT_CHANGED_MESSAGE = 'Kelo: account changed during the request'
@@ -24,6 +25,12 @@ export class HttpError extends Error {
     this.body = body
     this.code = code
   }
+}
+
+/** Whether the service holds no consent of the account. A stream says so in a frame of its own. */
+export function isConsentRefusal(error: unknown): boolean {
+  const code = error instanceof HttpError ? error.code : errorMessage(error)
+  return code?.toLowerCase() === 'consent_required'
 }
 
 /** The renewal of the tokens was refused, which says nothing about the request that needed them. */

@@ -3,10 +3,10 @@ import { DEMO_MEETING_ID, DEMO_TITLE } from '../../../src/shared/demo/demoMeetin
 import type { Account } from '../../support/backend/service/accounts.ts'
 import { chooseInAccountMenu } from '../firstRun/steps.ts'
 import { expectAccessible } from '../support/accessibility.ts'
-import { openMeeting, seedDocument } from '../support/meetings.ts'
+import { openMeeting, seedDocument, seedMeeting } from '../support/meetings.ts'
 import { signIn, submitSignInForm } from '../support/signIn.ts'
 import { expect, test } from '../support/test.ts'
-import { agentPanel, followCitation, roundsSeenBy } from './panel.ts'
+import { agentPanel, followCitation, roundsSeenBy, STREAM } from './panel.ts'
 
 /** Through the screens, so that the page is not reloaded in between. */
 async function switchAccount(page: Page, account: Account): Promise<void> {
@@ -73,6 +73,54 @@ test('nothing reaches the service until the account that asks has consented', as
   await page.keyboard.press('Escape')
   await expect(panel.last).toContainText('Нужно согласие')
   expect(leaks()).toHaveLength(2)
+})
+
+test('after a consent has ended, a no keeps every text here, also after a restart', async ({
+  page,
+  kelo,
+  backend,
+}) => {
+  let app = await kelo.launch()
+  const meeting = await seedMeeting(kelo, app)
+  const account = backend.addAccount({ hasCloudConsent: true })
+  await signIn(page, app, account)
+  const panel = agentPanel(page)
+  const consent = page.getByRole('dialog', { name: 'Отправить текст записей в облако?' })
+  const texts = () => [...backend.requests(STREAM), ...backend.requests('POST /agent')]
+  const refuse = () => consent.getByRole('button', { name: 'Отмена' }).click()
+  await panel.open()
+  await panel.ask('Когда релиз?')
+  await expect(panel.last).toContainText('Ответ на вопрос')
+  expect(texts()).toHaveLength(1)
+
+  // On another device. Only the first refusal, or a look at the account, tells this one.
+  account.hasCloudConsent = false
+  await panel.ask('Какой бюджет?')
+  await refuse()
+  expect(texts()).toHaveLength(2)
+
+  async function expectSilence() {
+    await panel.ask('А срок?')
+    await refuse()
+    await expect(panel.last).toContainText('Нужно согласие')
+    await openMeeting(page, app, meeting)
+    await page.getByRole('tab', { name: 'Саммари' }).click()
+    await page.getByRole('button', { name: 'Сгенерировать' }).click()
+    await refuse()
+    expect(texts()).toHaveLength(2)
+  }
+  await expectSilence()
+  await app.quit()
+  app = await kelo.launch()
+  await panel.open()
+  await expectSilence()
+
+  account.hasCloudConsent = true
+  await app.quit()
+  app = await kelo.launch()
+  await panel.open()
+  await panel.ask('Когда релиз?')
+  await expect(panel.last).toContainText('Ответ на вопрос')
 })
 
 test('a conversation outlives a restart, for its own account, until it is deleted', async ({

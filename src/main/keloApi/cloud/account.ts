@@ -1,4 +1,3 @@
-import type { MeResponse } from '@kelo/shared-types'
 import type { RealMeetingStore } from '../../../services/meetingFolder/realMeetingStore.ts'
 import { guarded } from '../../../shared/listeners.ts'
 import { PLACEHOLDER_PROFILE } from '../../../shared/placeholderProfile.ts'
@@ -29,22 +28,15 @@ export function accountMembers(deps: AccountDeps) {
   const deviceHash = createDeviceHash(machine.id)
   const reports = createRestoreReports()
 
-  function acceptMe<T extends MeResponse | null>(me: T): T {
-    account.syncConsentFromMe(me)
-    return me
-  }
-
-  const dropConsent = guarded(account.dropConsent, "Kelo: a deleted account's consent stays")
-
-  /** The account is gone by now, so neither step may keep the other from being taken. */
   function forget(email: string): void {
+    account.setConsent(email, false)
     guarded(store.deleteAgentConversationsOf, "Kelo: a deleted account's chats stay")(email)
-    dropConsent(email)
   }
 
   return {
     async getAuth() {
       const isSameAccount = account.watch()
+      const knowsConsent = account.watchConsent()
       const outcome = await backend.restore(RESTORE_TIMEOUT_MS)
 
       if (outcome === 'timeout') {
@@ -65,31 +57,31 @@ export function accountMembers(deps: AccountDeps) {
         return null
       }
       // A failed request says nothing about who is signed in; the end of the session does.
-      if (outcome || !backend.hasSession()) account.syncConsentFromMe(outcome)
+      if (outcome || !backend.hasSession()) account.accept(outcome, knowsConsent)
       return outcome
     },
 
     async login({ email, password }) {
-      const me = await backend.login(email, password, deviceHash())
-      // The service knows every consent of an account, so one on record here is an earlier account's.
-      if (!me?.hasCloudConsent) dropConsent(me?.email ?? email)
-      return acceptMe(me)
+      return account.accept(await backend.login(email, password, deviceHash()))
     },
     async register({ email, password, tosConsent }) {
       const me = await backend.register(email, password, tosConsent, deviceHash())
       // What is on record is that of an earlier account, which was deleted on another device.
       forget(me?.email ?? email)
-      return acceptMe(me)
+      return account.accept(me)
     },
     cancelSignIn: async () => backend.cancelSignIn(),
 
     async logout() {
       // The client first reads the stored token, and nothing may be sent for this account meanwhile.
-      account.syncConsentFromMe(null)
+      account.accept(null)
       await backend.logout()
     },
 
-    refreshMe: async () => acceptMe(await account.forThisSession(() => backend.getMe())),
+    async refreshMe() {
+      const knowsConsent = account.watchConsent()
+      return account.accept(await account.forThisSession(() => backend.getMe()), knowsConsent)
+    },
     updateName: (name) => account.forThisSession(() => backend.updateProfile(name)),
     changePassword: (request) => backend.changePassword(request),
 

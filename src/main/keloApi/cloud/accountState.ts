@@ -1,52 +1,60 @@
 import type { MeResponse } from '@kelo/shared-types'
-import { createGeneration } from '../../../shared/generation.ts'
+import { createGeneration, type IsCurrent } from '../../../shared/generation.ts'
 import { createListeners, guarded } from '../../../shared/listeners.ts'
-import { ACCOUNT_CHANGED_MESSAGE } from '../../backend/errors.ts'
+import { ACCOUNT_CHANGED_MESSAGE, isConsentRefusal } from '../../backend/errors.ts'
 import type { Settings } from '../../settings/settings.ts'
 
 /** Whose account the page is working with, and whether it has agreed to cloud processing. */
 export function createAccountState(settings: Settings) {
   const generation = createGeneration()
+  const consentChanges = createGeneration()
   const listeners = createListeners()
   let email: string | null = null
+  /** Every account's consent, as last heard of. The settings keep it for the next start. */
+  let consents: Record<string, string> | undefined
+
+  const knownConsents = () => (consents ??= settings.read().cloudConsentByAccount ?? {})
+  const store = guarded(settings.patch, 'Kelo: could not store the cloud consent')
 
   function consentTime(): string | null {
-    return (email && settings.read().cloudConsentByAccount?.[email]) || null
+    return (email && knownConsents()[email]) || null
   }
 
-  function markLocalConsent(): void {
-    if (!email) return
-    const others = settings.read().cloudConsentByAccount
-    settings.patch({ cloudConsentByAccount: { ...others, [email]: new Date().toISOString() } })
-  }
-
-  /** Ends a consent with its account, or whoever registers that address next would have given it. */
-  function dropConsent(of: string): void {
-    const { [of]: _, ...others } = settings.read().cloudConsentByAccount ?? {}
-    settings.patch({ cloudConsentByAccount: others })
+  /** What is heard last holds, be it from the user, the account or a refusal. */
+  function setConsent(of: string | null, hasAgreed: boolean): void {
+    if (!of) return
+    const { [of]: time, ...others } = knownConsents()
+    if (hasAgreed === Boolean(time)) return
+    consentChanges.next()
+    consents = hasAgreed ? { ...others, [of]: new Date().toISOString() } : others
+    store({ cloudConsentByAccount: consents })
   }
 
   return {
     email: () => email,
-    dropConsent,
-    /** When the account agreed on this device. */
+    /** When the account agreed, as far as this device knows. */
     consentTime,
-    markLocalConsent,
+    setConsent,
+    watchConsent: consentChanges.current,
 
-    /** The first step of every operation that sends meeting content anywhere. */
-    requireConsent(): void {
+    /** The one way out for what was said in a meeting: only a yes opens it, and a refusal closes it. */
+    async withConsent<T>(send: () => Promise<T>): Promise<T> {
       if (!consentTime()) throw new Error('CONSENT_REQUIRED')
+      const sender = email
+      const isUnchanged = consentChanges.current()
+      try {
+        return await send()
+      } catch (error) {
+        if (isConsentRefusal(error) && isUnchanged()) setConsent(sender, false)
+        throw error
+      }
     },
 
-    /** Makes `me` the current account. Consent given elsewhere is copied here, and never removed. */
-    syncConsentFromMe(me: MeResponse | null): void {
+    /** Makes `me` the current account. It knows no consent that changed after it was asked for. */
+    accept<T extends MeResponse | null>(me: T, knowsConsent: IsCurrent = () => true): T {
       email = me?.email || null
-      try {
-        if (me?.hasCloudConsent && !consentTime()) markLocalConsent()
-      } catch (error) {
-        // The sign-in stands; the user is only asked for consent once more.
-        console.error('Kelo: could not record the cloud consent', error)
-      }
+      if (me?.hasCloudConsent !== undefined && knowsConsent()) setConsent(email, me.hasCloudConsent)
+      return me
     },
 
     /** The account is about to change: nothing that was asked before counts for the next one. */

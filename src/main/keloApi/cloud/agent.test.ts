@@ -33,18 +33,48 @@ test('nothing is sent without the consent of the account that is signed in', asy
   expect(await api.askAgent(QUESTION)).toMatchObject({ kind: 'answer' })
 })
 
-test('a consent keeps its time, and one withdrawn at the service is not given again', async () => {
-  const { api, backend, anna, settings } = await cloudFacade()
+test('a consent ends once the account or a refusal says so, and holds again after a yes', async () => {
+  const { kelo, api, backend, anna, settings, relaunch } = await cloudFacade()
   const cloudConsentAt = '2026-07-27T00:00:00.000Z'
   settings.patch({ cloudConsentByAccount: { [anna.email]: cloudConsentAt } })
+  const sent = () => backend.requests('POST /agent').length
+  const ask = () => api.askAgent(QUESTION)
 
   await api.login(anna)
+  expect(await api.getSettings()).toMatchObject({ cloudConsentAt })
+  anna.hasCloudConsent = false
+  await expect(ask()).rejects.toThrow('HTTP 403 [consent_required]')
+  await expect(ask()).rejects.toThrow('CONSENT_REQUIRED')
+  await api.setCloudConsent()
+  await ask()
+  expect(sent()).toBe(2)
+
+  backend.agent.reply({ error: 'consent_required' })
+  await expect(api.askAgentStream(QUESTION, vi.fn())).rejects.toThrow('consent_required')
+  await expect(ask()).rejects.toThrow('CONSENT_REQUIRED')
+  await api.refreshMe()
+  await ask()
+
   anna.hasCloudConsent = false
   await api.refreshMe()
+  await expect(ask()).rejects.toThrow('CONSENT_REQUIRED')
+  await kelo.close()
+  const next = relaunch()
+  await next.api.getAuth()
+  await expect(next.api.askAgent(QUESTION)).rejects.toThrow('CONSENT_REQUIRED')
+  expect(sent()).toBe(3)
+})
 
-  expect(await api.getSettings()).toMatchObject({ cloudConsentAt })
-  await expect(api.askAgent(QUESTION)).rejects.toThrow('HTTP 403 [consent_required]')
-  expect(backend.requests('POST /consent')).toEqual([])
+test('a late look at the account takes back no consent that was given meanwhile', async () => {
+  const { api, backend, boris } = await cloudFacade()
+  await api.login(boris)
+  const late = [backend.once('GET /me').hold(), backend.once('GET /me').hold()]
+  const looks = [api.refreshMe(), api.getAuth()]
+  await Promise.all(late.map(({ arrived }) => arrived))
+  await api.setCloudConsent()
+  for (const answer of late) answer.release()
+  await Promise.all(looks)
+  expect(await api.askAgent(QUESTION)).toMatchObject({ kind: 'answer' })
 })
 
 test('a round ends with an answer, with searches, or with nothing when it is stopped', async () => {

@@ -19,19 +19,17 @@ export function agentMembers({ backend, account, agentRequests, store }: AgentDe
       }
       // The service first: a record here alone would show a consent that the service refuses.
       await backend.consent('dialog')
-      account.markLocalConsent()
+      account.setConsent(account.email(), true)
     },
 
-    async askAgent(request) {
-      account.requireConsent()
-      return backend.agent(request)
-    },
+    askAgent: (request) => account.withConsent(() => backend.agent(request)),
 
     async askAgentStream(request, onDelta, onCitation, onToolCalls) {
-      account.requireConsent()
       const { requestId = '' } = request
       const ask = (signal?: AbortSignal) => backend.agentStream(request, onDelta, signal)
-      const reply = await (requestId ? agentRequests.track(requestId, ask) : ask())
+      const reply = await account.withConsent(() =>
+        requestId ? agentRequests.track(requestId, ask) : ask(),
+      )
 
       if (reply.kind === 'answer') onCitation?.(reply.citation, reply.budgetNote, reply.a)
       if (reply.kind === 'toolCalls') onToolCalls?.(reply.calls)

@@ -23,7 +23,7 @@ import { estimateNoteDurationSec } from './textDuration.ts'
 
 interface SummaryDeps {
   backend: BackendClient
-  account: Pick<AccountState, 'requireConsent'>
+  account: Pick<AccountState, 'withConsent'>
   agentRequests: AbortTracker
   store: Pick<RealMeetingStore, 'get' | 'setSummary' | 'renameSpeaker' | 'mergeSpeakers'>
 }
@@ -85,36 +85,37 @@ export function summaryMembers({ backend, account, agentRequests, store }: Summa
     return nameSpeakers(store, saved, names)
   }
 
+  async function makeSummary(request: GenerateSummaryRequest): Promise<Meeting> {
+    const meeting = requireMeeting(store, request.meetingId)
+    if ((meeting.transcriptStatus ?? 'done') !== 'done') {
+      throw new Error(`Kelo: meeting is not transcribed yet: ${meeting.id}`)
+    }
+
+    const { requestId = randomUUID() } = request
+    // The user has left the meeting and asks again. A late answer would replace the newer one.
+    agentRequests.abort(lastRequests.get(meeting.id) ?? '')
+    lastRequests.set(meeting.id, requestId)
+    const reply = await agentRequests.track(requestId, (signal) =>
+      backend.agent(summaryRequest(meeting, request, requestId), signal),
+    )
+    if (reply.kind !== 'answer') {
+      throw new Error(`Kelo: unexpected agent reply kind for summary: ${reply.kind}`)
+    }
+    // Storing it would wipe the earlier summary, and the user's edits with it.
+    if (!reply.a?.trim()) throw new Error('Kelo: empty summary reply')
+
+    const saved = store.setSummary(meeting.id, reply.a)
+    try {
+      return applyNames(reply, meeting, saved)
+    } catch (error) {
+      // The summary is stored, and names are only a bonus.
+      console.error(`Kelo: applying summary speaker names failed (${errorName(error)})`)
+      return store.get(meeting.id) ?? saved
+    }
+  }
+
   return {
-    async generateSummary(request) {
-      account.requireConsent()
-      const meeting = requireMeeting(store, request.meetingId)
-      if ((meeting.transcriptStatus ?? 'done') !== 'done') {
-        throw new Error(`Kelo: meeting is not transcribed yet: ${meeting.id}`)
-      }
-
-      const { requestId = randomUUID() } = request
-      // The user has left the meeting and asks again. A late answer would replace the newer one.
-      agentRequests.abort(lastRequests.get(meeting.id) ?? '')
-      lastRequests.set(meeting.id, requestId)
-      const reply = await agentRequests.track(requestId, (signal) =>
-        backend.agent(summaryRequest(meeting, request, requestId), signal),
-      )
-      if (reply.kind !== 'answer') {
-        throw new Error(`Kelo: unexpected agent reply kind for summary: ${reply.kind}`)
-      }
-      // Storing it would wipe the earlier summary, and the user's edits with it.
-      if (!reply.a?.trim()) throw new Error('Kelo: empty summary reply')
-
-      const saved = store.setSummary(meeting.id, reply.a)
-      try {
-        return applyNames(reply, meeting, saved)
-      } catch (error) {
-        // The summary is stored, and names are only a bonus.
-        console.error(`Kelo: applying summary speaker names failed (${errorName(error)})`)
-        return store.get(meeting.id) ?? saved
-      }
-    },
+    generateSummary: (request) => account.withConsent(() => makeSummary(request)),
 
     listTemplates: () => backend.listTemplates(),
     createTemplate: (request) => backend.createTemplate(request),
