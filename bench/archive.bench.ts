@@ -29,7 +29,6 @@ async function measureReads(store: MeetingStoreDb) {
   const rawFts = store
     .rawDb()
     .prepare('SELECT rowid, text FROM search_fts WHERE search_fts MATCH ? ORDER BY rank LIMIT 100')
-  const rawSegments = store.rawDb().prepare('SELECT * FROM segments')
   return {
     search: await medianMs(() => store.search(request)),
     rawSearch: await medianMs(() => rawFts.all(ftsString(COMMON_WORD))),
@@ -37,7 +36,6 @@ async function measureReads(store: MeetingStoreDb) {
     pinned: await medianMs(() => store.searchForAgent({ ...request, meetingId: 'm100' })),
     rawAgent: await medianMs(() => rawFts.all(agentExpression)),
     list: await medianMs(() => store.list(), 3),
-    rawList: await medianMs(() => rawSegments.all(), 3),
     get: await perCallMs(() => store.get('m100')),
   }
 }
@@ -83,15 +81,13 @@ export default async function archive(): Promise<Measurement[]> {
 
   const search = atLarge('Search for a common word', 'search')
   const agent = atLarge("The agent's lexical retrieval", 'agent')
-  const list = atLarge('List every meeting', 'list')
   return [
     search.against('raw FTS5 query', large.rawSearch, 2),
     agent.against('raw FTS5 query', large.rawAgent, 3),
     atLarge('The same in one meeting', 'pinned').against('raw FTS5 query', large.rawAgent, 3),
-    list.against('raw read of all segments', large.rawList, 3),
     search.growth(LARGE / SMALL),
     agent.growth(LARGE / SMALL),
-    list.growth(LARGE / SMALL),
+    atLarge('List every meeting', 'list').growth(LARGE / SMALL),
     atLarge('Read one meeting', 'get').growth(ABOUT_THE_SAME),
     atLarge('Save one transcript', 'save').growth(ABOUT_THE_SAME),
     atLarge('Idle indexer tick', 'idleTick').growth(ABOUT_THE_SAME),

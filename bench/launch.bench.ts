@@ -5,6 +5,7 @@ import { skipIntro } from '../test/e2e/support/skipIntro.ts'
 import {
   type Application,
   CONTROLS,
+  pageHeapMegabytes,
   painted,
   press,
   untilPage,
@@ -19,8 +20,8 @@ const LAUNCHES = 3
 const ROUNDS = 9
 const ABOUT_THE_SAME = 1.5
 
-/** From the start of the main process to the drawn library, without the intro. Stays open. */
-async function launchMs({ page, kelo }: Application): Promise<number> {
+/** From the start of the main process to the drawn library, without the intro. Leaves that open. */
+async function launchCosts({ page, kelo }: Application) {
   const times: number[] = []
   await withPlainPage(async (plainPage) => {
     await skipIntro(plainPage)
@@ -37,7 +38,7 @@ async function launchMs({ page, kelo }: Application): Promise<number> {
   await kelo.killAll()
   await kelo.launch()
   await untilPage(page, 'has', '.meeting-card, .library-empty')
-  return percentile(times, 0.5)
+  return { ms: percentile(times, 0.5), heap: await pageHeapMegabytes(page) }
 }
 
 /** Counts the page's processor time, since the wait for the next frame would hide a difference. */
@@ -89,12 +90,12 @@ async function actionCosts(page: Page) {
 
 const measure = (meetings: number) =>
   withApplication({ meetings }, async (application) => ({
-    launch: await launchMs(application),
+    launch: await launchCosts(application),
     actions: await actionCosts(application.page),
   }))
 
 const benchmark: Benchmark = async () => {
-  const empty = await withApplication({ meetings: 0 }, launchMs)
+  const empty = await withApplication({ meetings: 0 }, launchCosts)
   const small = await measure(SMALL)
   const large = await measure(LARGE)
 
@@ -104,15 +105,27 @@ const benchmark: Benchmark = async () => {
     value,
     baseline: { name: `${SMALL} meetings`, value: atSmall },
   })
-  const launch = 'From launch to a usable library'
-  return [
+  const launches = [
+    { meetings: SMALL, launch: small.launch },
+    { meetings: LARGE, launch: large.launch },
+  ].flatMap(({ meetings, launch }): Measurement[] => [
     {
-      name: `${launch}, ${SMALL} meetings`,
+      name: `From launch to a usable library, ${meetings} meetings`,
       unit: 'ms',
-      value: small.launch,
-      baseline: { name: 'no meetings', value: empty },
+      value: launch.ms,
+      baseline: { name: 'no meetings', value: empty.ms },
+      expectedAtMost: 2.5,
     },
-    { ...atLarge(launch, large.launch, small.launch), expectedAtMost: LARGE / SMALL },
+    {
+      name: `The page's heap with the library open, ${meetings} meetings`,
+      unit: 'MB',
+      value: launch.heap,
+      baseline: { name: 'no meetings', value: empty.heap },
+      expectedAtMost: 4,
+    },
+  ])
+  return [
+    ...launches,
     ...[...large.actions].map(([name, value]) => ({
       ...atLarge(name, value, small.actions.get(name)),
       expectedAtMost: ABOUT_THE_SAME,

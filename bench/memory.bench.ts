@@ -2,7 +2,7 @@
 
 import type { Page } from '@playwright/test'
 import type { RunningKelo } from '../test/e2e/support/kelo.ts'
-import { CONTROLS, press, withApplication } from './application/application.ts'
+import { CONTROLS, pageHeapMegabytes, press, withApplication } from './application/application.ts'
 import {
   recordFrom,
   SAMPLE_SEC,
@@ -32,9 +32,8 @@ async function recordAndBrowse(page: Page, recordings: number): Promise<void> {
 /** What is still held after a garbage collection. */
 async function held(page: Page, { host }: RunningKelo) {
   await page.evaluate(() => window.openedTracks?.splice(0).length)
+  const pageHeap = await pageHeapMegabytes(page)
   const devTools = await page.context().newCDPSession(page)
-  await devTools.send('HeapProfiler.collectGarbage')
-  const heap = await devTools.send('Runtime.getHeapUsage')
   const { nodes, jsEventListeners } = await devTools.send('Memory.getDOMCounters')
   await devTools.detach()
   const { heapUsed, external, rss } = await host.memoryAfterCollection()
@@ -42,7 +41,7 @@ async function held(page: Page, { host }: RunningKelo) {
   return [
     { name: "The main process's heap and buffers", unit: 'MB', value: (heapUsed + external) / 1e6 },
     { name: "The main process's resident memory", unit: 'MB', value: rss / 1e6 },
-    { name: "The page's heap", unit: 'MB', value: heap.usedSize / 1e6 },
+    { name: "The page's heap", unit: 'MB', value: pageHeap },
     { name: "The page's nodes and listeners", unit: 'objects', value: nodes + jsEventListeners },
   ] satisfies Partial<Measurement>[]
 }

@@ -74,6 +74,15 @@ export async function painted(page: Page): Promise<void> {
   await page.evaluate(() => new Promise((done) => requestAnimationFrame(() => setTimeout(done))))
 }
 
+/** What the page still holds after a garbage collection. */
+export async function pageHeapMegabytes(page: Page): Promise<number> {
+  const devTools = await page.context().newCDPSession(page)
+  await devTools.send('HeapProfiler.collectGarbage')
+  const { usedSize } = await devTools.send('Runtime.getHeapUsage')
+  await devTools.detach()
+  return usedSize / 1e6
+}
+
 /**
  * Waits for an element to be there, or to be gone. A locator would hold on to the element and scan
  * the whole page for it, and both would be counted as the application's doing.
