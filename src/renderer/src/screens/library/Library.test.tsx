@@ -1,7 +1,7 @@
 import type { Meeting } from '@kelo/shared-types'
 import { act, fireEvent, screen, waitFor } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
-import { aMeeting } from '../../../../../test/support/builders.ts'
+import { aMeeting, aSpeaker } from '../../../../../test/support/builders.ts'
 import { alertText, press } from '../../../../../test/support/page/controls.ts'
 import { push } from '../../../../../test/support/page/fakePage.ts'
 import { renderWithApp } from '../../../../../test/support/page/startApp.tsx'
@@ -22,6 +22,8 @@ test.each<[Partial<Meeting>, string[], string]>([
   [{ diarizationStatus: 'none', summaryGenerated: true }, ['Без спикеров', 'Саммари'], WHEN],
   [{ diarizationStatus: 'running' }, ['разбиваю…'], WHEN],
   [{ participantIds: ['a', 'b'], speakers: [] }, [], `${WHEN} · 2 участника`],
+  [{ speakers: [aSpeaker(), aSpeaker({ id: 's2' })] }, [], `${WHEN} · 1 участник`],
+  [{ participantIds: ['a', 'b'], segments: undefined }, [], `${WHEN} · 2 участника`],
   [{ kind: 'note', transcriptStatus: 'none', summaryGenerated: true }, ['Саммари'], '22 сентября'],
 ])('the card of %j has the badges %j', async (fields, badges, meta) => {
   await show(aMeeting(fields))

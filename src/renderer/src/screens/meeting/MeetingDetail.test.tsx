@@ -1,10 +1,11 @@
-import type { Meeting } from '@kelo/shared-types'
+import type { ListedMeeting, Meeting } from '@kelo/shared-types'
 import { act, fireEvent, screen } from '@testing-library/react'
 import type { Editor } from '@tiptap/core'
 import { describe, expect, test, vi } from 'vitest'
 import { aMeeting, anAccount, aSegment, aSpeaker } from '../../../../../test/support/builders.ts'
 import { press } from '../../../../../test/support/page/controls.ts'
 import { pageAudio } from '../../../../../test/support/page/fakePage.ts'
+import { lateAnswers } from '../../../../../test/support/page/lateAnswers.ts'
 import { type AppSetup, renderWithApp, settle } from '../../../../../test/support/page/startApp.tsx'
 import { DEMO_MEETING_ID } from '../../../../shared/demo/demoMeeting.ts'
 import { speech } from '../../lib/speech.ts'
@@ -23,7 +24,7 @@ const aDialogue = (overrides: Partial<Meeting> = {}) =>
     ...overrides,
   })
 
-function show(meetings: Meeting[], { api, state }: AppSetup = {}) {
+function show(meetings: ListedMeeting[], { api, state }: AppSetup = {}) {
   return renderWithApp(<MeetingDetail />, {
     api: { listMeetings: async () => meetings, hasMeetingAudio: async () => true, ...api },
     state: {
@@ -79,6 +80,20 @@ test('a citation marks its turn without playing, and is never left pending', asy
   expect(playback.getSnapshot().meetingId).toBeNull()
 
   act(() => actions.openMeeting(b.id, 90))
+  expect(state().pendingSeekSeconds).toBeNull()
+})
+
+test('a citation waits for the transcript that its turn comes with', async () => {
+  const whole = aDialogue()
+  const { kelo, actions, state } = await show([{ ...whole, segments: undefined }], {
+    state: { route: 'library', selectedMeetingId: null },
+  })
+  const transcripts = lateAnswers(kelo.getTranscript)
+  act(() => actions.openMeeting(whole.id, 90))
+  expect(screen.queryByRole('textbox')).toBeNull()
+
+  await transcripts.answer(0, whole)
+  expect(document.querySelector('.seek-target')?.textContent).toContain('Да')
   expect(state().pendingSeekSeconds).toBeNull()
 })
 
