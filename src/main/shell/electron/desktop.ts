@@ -1,5 +1,7 @@
 import {
   app,
+  type BaseWindow,
+  BrowserWindow,
   ClipboardItem,
   clipboard,
   dialog,
@@ -12,9 +14,29 @@ import {
 import type { Desktop, Dialogs, Notifications } from '../desktop.ts'
 import { readMachineId } from '../machineId.ts'
 
+interface Picker<Options, Answer> {
+  (owner: BaseWindow, options: Options): Promise<Answer>
+  (options: Options): Promise<Answer>
+}
+
+let isPicking = false
+
+/** Undefined while another picker is open: a quick second click comes before the first has opened. */
+async function pick<Options, Answer>(show: Picker<Options, Answer>, options: Options) {
+  if (isPicking) return undefined
+  isPicking = true
+  // The tray asks while the window is hidden, where a picker of its own would be hidden too.
+  const owner = BrowserWindow.getFocusedWindow()
+  try {
+    return await (owner ? show(owner, options) : show(options))
+  } finally {
+    isPicking = false
+  }
+}
+
 async function pickPath(options: OpenDialogOptions): Promise<string | null> {
-  const { canceled, filePaths } = await dialog.showOpenDialog(options)
-  return (!canceled && filePaths[0]) || null
+  const answer = await pick(dialog.showOpenDialog, options)
+  return answer?.filePaths[0] ?? null
 }
 
 const dialogs: Dialogs = {
@@ -22,9 +44,9 @@ const dialogs: Dialogs = {
   pickFolder: (options) =>
     pickPath({ ...options, properties: ['openDirectory', 'createDirectory'] }),
   async saveFile(options, write) {
-    const { canceled, filePath } = await dialog.showSaveDialog(options)
-    if (canceled || !filePath) return false
-    await write(filePath)
+    const answer = await pick(dialog.showSaveDialog, options)
+    if (!answer?.filePath) return false
+    await write(answer.filePath)
     return true
   },
   async confirm({ message, detail, cancelLabel, confirmLabel }, signal) {

@@ -21,6 +21,7 @@ const double = await vi.hoisted(async () => {
 
   class BrowserWindow extends EventEmitter {
     static last: BrowserWindow
+    static getFocusedWindow = () => BrowserWindow.last
     readonly options: Electron.BrowserWindowConstructorOptions
     readonly webContents = Object.assign(new EventEmitter(), {
       setWindowOpenHandler: vi.fn<Electron.WebContents['setWindowOpenHandler']>(),
@@ -86,6 +87,7 @@ const double = await vi.hoisted(async () => {
     },
     ipcMain: { handle: vi.fn<Electron.IpcMain['handle']>() },
     dialog: {
+      showOpenDialog: vi.fn<(...options: unknown[]) => Promise<{ filePaths: string[] }>>(),
       showErrorBox: vi.fn<Electron.Dialog['showErrorBox']>(),
       showMessageBox:
         vi.fn<(options: Electron.MessageBoxOptions) => Promise<{ response: number }>>(),
@@ -311,6 +313,21 @@ test('Enter and Escape in a confirmation keep the recording', async () => {
 
   expect(await newShell().dialogs.confirm(options)).toBe(false)
   expect(double.dialog.showMessageBox.mock.lastCall?.[0].buttons).toEqual(['Cancel', 'Discard'])
+})
+
+test('however often it is asked for, one file picker opens, and belongs to the window', async () => {
+  const { dialogs, windows } = newShell()
+  windows.create(OPTIONS)
+  const options = { title: 'Import', filters: [] }
+  double.dialog.showOpenDialog.mockResolvedValue({ filePaths: ['/a.mp3'] })
+
+  const picked = await Promise.all([1, 2, 3].map(() => dialogs.pickFile(options)))
+
+  expect(picked).toEqual(['/a.mp3', null, null])
+  expect(double.dialog.showOpenDialog.mock.calls).toEqual([
+    [double.BrowserWindow.last, { ...options, properties: ['openFile'] }],
+  ])
+  expect(await dialogs.pickFile(options)).toBe('/a.mp3')
 })
 
 test('a worker starts from outside the archive', () => {
