@@ -8,6 +8,11 @@ const wanted = process.argv.slice(2)
 const files = globSync('**/*.bench.ts', { cwd: import.meta.dirname })
   .filter((file) => wanted.length === 0 || wanted.some((word) => file.includes(word)))
   .sort()
+const unknown = wanted.find((word) => !files.some((file) => file.includes(word)))
+if (unknown !== undefined) {
+  console.error(`Kelo: no benchmark is called "${unknown}"`)
+  process.exit(1)
+}
 
 console.log('| What | Measured | Baseline | Measured | Ratio | Expected |')
 console.log('|---|---|---|---|---|---|')
