@@ -115,6 +115,17 @@ describe('the feed', () => {
     expect(await next.initialize()).toEqual([card])
   })
 
+  test('is empty without a network, until that is back', async () => {
+    const { page, backend, publish, world } = await setUp()
+    const card = publish()
+    expect(await page.initialize()).toEqual([card])
+
+    world.clock = 60 * MINUTE_MS
+    backend.once(PUBLIC_FEED).reset()
+    expect(await page.refresh()).toEqual([])
+    expect(await page.refresh()).toEqual([card])
+  })
+
   test('that a sign-in overtakes is dropped', async () => {
     const { page, backend, publish, signIn, anna, store } = await setUp()
     publish({ audience: { kind: 'guests' } })

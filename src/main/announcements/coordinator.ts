@@ -1,4 +1,5 @@
 import type { AnnouncementFeed, AnnouncementPublication } from '@kelo/validation'
+import { errorMessage } from '../../shared/errors.ts'
 import { HttpError, TokenRefreshError } from '../backend/errors.ts'
 import { runningCampaigns, staleAt, timeToNextEnd } from './schedule.ts'
 import { type AnnouncementStore, GUEST_NAMESPACE } from './store.ts'
@@ -21,6 +22,11 @@ const PASSING_REFUSALS = [401, 408, 429]
 function isRefusedForGood(error: unknown): error is HttpError {
   if (!(error instanceof HttpError) || error instanceof TokenRefreshError) return false
   return error.status >= 400 && error.status < 500 && !PASSING_REFUSALS.includes(error.status)
+}
+
+/** Without a network or a service there is just no news. `fetch` has this one message for both. */
+function withoutService(error: unknown): undefined {
+  if (errorMessage(error) !== 'fetch failed') throw error
 }
 
 /**
@@ -124,8 +130,12 @@ export class AnnouncementCoordinator {
   }
 
   async #fetch(context: Context): Promise<void> {
-    const feed = await this.#transport.feed(context.namespace)
+    const feed = await this.#transport.feed(context.namespace).catch(withoutService)
     if (context !== this.#context) return
+    if (!feed) {
+      context.fetched = undefined
+      return
+    }
     const serverNow = Date.parse(feed.serverNow)
     if (!Number.isFinite(serverNow)) throw new Error('Kelo: invalid announcement server time')
 
