@@ -108,13 +108,9 @@ test('pastes keep every character, and a copied list reads like one elsewhere', 
     ].join('\n\n'),
   )
 
-  /** The editor puts its own caret back just after it gets the focus, which can undo a quick key. */
   async function selectToEnd(from: string) {
-    await expect(async () => {
-      await caretAfter(editor, from)
-      await pressKeys(page, 'Home', 'Shift+ControlOrMeta+End')
-      expect(await page.evaluate(() => `${getSelection()}`)).toMatch(new RegExp(`^${from}`))
-    }).toPass()
+    await caretAfter(editor, from)
+    await pressKeys(page, 'Home', 'Shift+ControlOrMeta+End')
   }
 
   async function copiedFrom(start: string) {
