@@ -27,6 +27,11 @@ export function createMoves({ db, layout, writes, audio, projectFolders }: Store
   async function carryOutPlannedMoves(meeting: Meeting): Promise<void> {
     const { id } = meeting
     for (let move = db.folders.nextMove(id); move; move = db.folders.nextMove(id)) {
+      const hold = held.get(id)
+      if (hold) {
+        hold.moveWaits = true
+        return
+      }
       try {
         await carryOut(move, meeting)
       } catch (error) {
@@ -50,10 +55,8 @@ export function createMoves({ db, layout, writes, audio, projectFolders }: Store
 
   function enqueueMove(meeting: Meeting, oldProject = projectOf(meeting)): void {
     const task = async () => {
-      const hold = held.get(meeting.id)
-      if (hold) hold.moveWaits = true
       // Otherwise the moves stay on record, for a later start that finds the files.
-      else if (writes.isFolderInSight(meeting.id)) await carryOutPlannedMoves(meeting)
+      if (writes.isFolderInSight(meeting.id)) await carryOutPlannedMoves(meeting)
       void writes.enqueueIndexWrite(oldProject)
       void writes.enqueueIndexWrite(projectOf(meeting))
     }
