@@ -4,7 +4,7 @@
 import { randomUUID } from 'node:crypto'
 import fs from 'node:fs'
 import path from 'node:path'
-import { recordingsTempDir } from '../../src/main/audio/recordingSession.ts'
+import { stoppedRecordingsDir } from '../../src/main/audio/stoppedRecordings.ts'
 import { createKeloApi } from '../../src/main/keloApi/index.ts'
 import { facadeDeps } from '../../test/support/facade/profile.ts'
 
@@ -13,7 +13,7 @@ const deps = facadeDeps(home)
 const kelo = createKeloApi(deps)
 // A start puts away what it finds there.
 await kelo.leftoversSettled
-const wavPath = path.join(recordingsTempDir(deps.config.tempDir), 'recording.wav')
+const wavPath = path.join(stoppedRecordingsDir(deps.config.userDataDir), 'recording.wav')
 fs.mkdirSync(path.dirname(wavPath), { recursive: true })
 fs.renameSync(recording, wavPath)
 

@@ -2,7 +2,7 @@ import path from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { AUDIO_SCHEME } from '../../shared/meetings/meetingAudioUrl.ts'
 import { clearImports } from '../audio/decodeMedia.ts'
-import { adoptRecordings } from '../audio/recordingSession.ts'
+import { adoptRecordings } from '../audio/stoppedRecordings.ts'
 import { registerIpc } from '../ipc/registerIpc.ts'
 import type { KeloMain } from '../keloApi/contract.ts'
 import { menuTexts } from '../texts/menuTexts.ts'
@@ -69,7 +69,9 @@ function showMenu({ shell, translator }: AppContext): void {
 export async function runWhenReady(context: AppContext): Promise<void> {
   const { shell, env, window, outsideRequests } = context
 
-  if (!isIsolatedRun(env)) adoptRecordings(shell.paths)
+  // The system's folder may hold those of another profile.
+  const formerTemp = isIsolatedRun(env) ? undefined : shell.paths.formerTemp
+  await adoptRecordings({ ...shell.paths, formerTemp })
   const kelo = createFacade(context)
   context.recording.watchStops(kelo.stops)
   stopFacadeAtQuit(context, kelo)

@@ -3,11 +3,29 @@ import path from 'node:path'
 import { type StopDetails, stopDetailsSchema } from '@kelo/validation'
 import { z } from 'zod'
 import { errorCode } from '../../shared/errors.ts'
+import type { Paths } from '../shell/shell.ts'
 import { PRIVATE_FILE_MODE, PRIVATE_FOLDER_MODE, writeFileAtomicSync } from '../util/atomicFile.ts'
+import { moveFile } from '../util/copyFile.ts'
 import { timeOrderedId } from '../util/timeOrderedId.ts'
+import type { Ending } from './ending.ts'
+import type { TrackBytes } from './unsavedRecordings.ts'
 
-/** All that a stopped recording needs besides its audio to become a meeting. */
+/** The tracks of a recording as they arrive, with all that the page knows of it. */
+export interface StoppedSound {
+  system?: TrackBytes
+  mic?: TrackBytes
+  details?: StopDetails
+}
+
+/**
+ * "stopped": the user waits for its meeting, and a quit asks first. "waiting": it lies safely on the
+ * disk, for a later try or the next start. "done" and "discarded": its files only have to go.
+ */
+const STATES = ['stopped', 'waiting', 'done', 'discarded'] as const
+
+/** All that a recording needs besides its sound to become a meeting. */
 export interface StopRecord extends StopDetails {
+  state: (typeof STATES)[number]
   /** Chosen at the stop, so that it becomes one meeting however often that is begun anew. */
   meetingId: string
   stopMs: number
@@ -15,175 +33,159 @@ export interface StopRecord extends StopDetails {
   trackBytes?: number
 }
 
+/** A recording that is not in the library yet. */
+export interface StoppedRecording {
+  readonly wavPath: string
+  record: StopRecord
+  /** By the file that each is meant for, until the disk has taken them all. */
+  tracks?: ReadonlyMap<string, TrackBytes>
+  /** Kelo or the page ended before the last of the sound had arrived. */
+  isPart?: boolean
+  /** Reached, or under way. */
+  ending?: Promise<Ending>
+}
+
 const storedRecordSchema = stopDetailsSchema.extend({
+  // Earlier versions wrote none.
+  state: z.enum(STATES).catch('waiting'),
   meetingId: z.string(),
   stopMs: z.number(),
   trackBytes: z.number().optional(),
 })
 
-const RECORD = '.json'
-/** What the record is renamed to once nobody needs the audio here any more. */
-const RELEASED = '.done'
+/** Not the copies that FFmpeg was still at work on. */
+const WHOLE_SOUND = /^[^.]+(\.(system|mic))?\.(wav|webm)$/
 
 export function newStopRecord(details: unknown = {}): StopRecord {
-  return { ...stopDetailsSchema.parse(details), meetingId: timeOrderedId('m'), stopMs: Date.now() }
+  const meetingId = timeOrderedId('m')
+  return { ...stopDetailsSchema.parse(details), state: 'stopped', meetingId, stopMs: Date.now() }
 }
 
-/** All files of a recording are named after its WAV, as "recording-7.mic.webm" is. */
-const stemOf = (file: string) => path.basename(file).split('.')[0] ?? ''
+const isOwed = ({ record: { state } }: StoppedRecording) =>
+  state === 'stopped' || state === 'waiting'
 
-const logFailure = (error: unknown) =>
-  console.error(`Kelo: temp WAV cleanup failed (${errorCode(error)})`)
+export const stoppedRecordingsDir = (userDataDir: string) =>
+  path.join(userDataDir, 'stopped-recordings')
+
+/** Takes over what earlier versions kept in folders that are there to be emptied. */
+export async function adoptRecordings({
+  userData,
+  temp,
+  formerTemp = temp,
+}: Pick<Paths, 'userData' | 'temp' | 'formerTemp'>): Promise<void> {
+  const folder = stoppedRecordingsDir(userData())
+  for (const former of [temp(), formerTemp()].map((dir) => path.join(dir, 'kelo-recordings'))) {
+    if (!fs.existsSync(former)) continue
+    try {
+      await fs.promises.mkdir(folder, { recursive: true, mode: PRIVATE_FOLDER_MODE })
+      for (const name of await fs.promises.readdir(former)) {
+        await moveFile(path.join(former, name), path.join(folder, name))
+      }
+      await fs.promises.rmdir(former)
+    } catch (error) {
+      console.error(`Kelo: could not take over old recordings (${errorCode(error)})`)
+    }
+  }
+}
 
 export type StoppedRecordings = ReturnType<typeof createStoppedRecordings>
 
 /**
- * The recordings that the main process has been handed and owes the user as meetings. Each has a
- * record beside its audio, which may be deleted only after that record has been released.
+ * The recordings that the main process owes the user as meetings. All files of one are named after
+ * its WAV, as "recording-7.mic.webm" is, and its record beside them outlives the run.
  */
 export function createStoppedRecordings(folder: string) {
-  /** The stops of this run that have not come to their end, by the stem of their files. */
-  const underWay = new Map<string, StopRecord>()
-  /** Those for which this run could do nothing. */
-  const left = new Set<string>()
-  /** Those whose loss the user has confirmed. */
-  const discarded = new Set<string>()
-  /** On the clock that nobody sets. */
-  let discardedAt = Number.NEGATIVE_INFINITY
+  const recordings = new Map<string, StoppedRecording>()
 
-  const fileOf = (stem: string, ending: string) => path.join(folder, stem + ending)
-
-  function filesByStem(): Map<string, string[]> {
-    try {
-      return Map.groupBy(fs.readdirSync(folder), stemOf)
-    } catch (error) {
-      if (errorCode(error) !== 'ENOENT') logFailure(error)
-      return new Map()
-    }
+  function filesByWav(): Map<string, string[]> {
+    const isThere = fs.statSync(folder, { throwIfNoEntry: false })?.isDirectory()
+    const files = isThere ? fs.readdirSync(folder) : []
+    return Map.groupBy(files, (file) => path.join(folder, `${file.split('.')[0]}.wav`))
   }
 
-  function release(stem: string): void {
-    underWay.delete(stem)
-    try {
-      fs.renameSync(fileOf(stem, RECORD), fileOf(stem, RELEASED))
-    } catch (error) {
-      // The next start finds the meeting with its audio, and deletes the copy then.
-      if (errorCode(error) !== 'ENOENT') logFailure(error)
-    }
-  }
-
-  function write(stem: string, record: StopRecord): void {
+  function write({ wavPath, record }: StoppedRecording): void {
     fs.mkdirSync(folder, { recursive: true, mode: PRIVATE_FOLDER_MODE })
-    const options = { mode: PRIVATE_FILE_MODE }
-    writeFileAtomicSync(fileOf(stem, RECORD), JSON.stringify(record), options)
+    const options = { mode: PRIVATE_FILE_MODE, flush: true }
+    writeFileAtomicSync(wavPath.replace(/wav$/, 'json'), JSON.stringify(record), options)
   }
 
-  function recordOf(stem: string): StopRecord | undefined {
-    // A full disk may have kept it, or its last change, from being written.
-    const known = underWay.get(stem)
-    if (known) return known
+  function read(wavPath: string, files: string[]): StopRecord {
     try {
-      return storedRecordSchema.parse(JSON.parse(fs.readFileSync(fileOf(stem, RECORD), 'utf8')))
+      const text = fs.readFileSync(wavPath.replace(/wav$/, 'json'), 'utf8')
+      return storedRecordSchema.parse(JSON.parse(text))
     } catch {
-      return undefined
+      // Without its record, it is a recording all the same.
+      const stopMs = Math.max(...files.map((file) => fs.statSync(path.join(folder, file)).mtimeMs))
+      const isDone = files.some((file) => file.endsWith('.done'))
+      return { ...newStopRecord(), stopMs, state: isDone ? 'done' : 'waiting' }
     }
   }
 
   /** What cannot be deleted now, as Windows has it with an open file, waits for the next start. */
-  function removeFiles(stem: string, names: string[] = []): void {
-    const audio = names.filter((name) => name !== stem + RELEASED)
+  function remove(wavPath: string): void {
     try {
-      // The mark goes last: without it, a file that is left over would look wanted.
-      for (const name of [...audio, stem + RELEASED]) {
-        fs.rmSync(path.join(folder, name), { force: true })
-      }
+      // In this order the record goes last: without it, a file that is left over would look wanted.
+      const files = (filesByWav().get(wavPath) ?? []).toSorted().reverse()
+      for (const file of files) fs.rmSync(path.join(folder, file), { force: true })
     } catch (error) {
-      logFailure(error)
+      console.error(`Kelo: temp WAV cleanup failed (${errorCode(error)})`)
     }
+  }
+
+  /** Holds in this run also when a full disk does not take it. */
+  function update(recording: StoppedRecording, changes: Partial<StopRecord>): void {
+    recording.record = { ...recording.record, ...changes }
+    try {
+      write(recording)
+    } catch (error) {
+      console.error(`Kelo: could not write down a stopped recording (${errorCode(error)})`)
+    }
+  }
+
+  function add(recording: StoppedRecording): StoppedRecording {
+    recordings.set(recording.wavPath, recording)
+    return recording
   }
 
   return {
     folder,
+    add,
+    write,
+    update,
+    remove,
+    get: (wavPath: string) => recordings.get(wavPath),
+    owed: () => [...recordings.values()].filter(isOwed),
+    /** Leaves them to the next start. */
+    close: () => recordings.clear(),
 
-    /** From now on the main process answers for this recording. A later record replaces it. */
-    accept(wavPath: string, record: StopRecord): void {
-      const stem = stemOf(wavPath)
-      underWay.set(stem, record)
-      write(stem, record)
+    end(recording: StoppedRecording, state: 'done' | 'discarded'): void {
+      recording.tracks = undefined
+      update(recording, { state })
+      remove(recording.wavPath)
     },
 
-    recordOf: (wavPath: string) => recordOf(stemOf(wavPath)),
+    soundOf: (wavPath: string) =>
+      (filesByWav().get(wavPath) ?? [])
+        .filter((file) => WHOLE_SOUND.test(file))
+        .map((file) => path.join(folder, file)),
 
-    /** The project has been renamed, or deleted in favour of the other one. */
-    moveToProject(from: string, to: string): void {
-      for (const stem of new Set([...underWay.keys(), ...filesByStem().keys()])) {
-        const record = recordOf(stem)
-        if (record?.project !== from) continue
-        const moved = { ...record, project: to }
-        if (underWay.has(stem)) underWay.set(stem, moved)
-        try {
-          write(stem, moved)
-        } catch (error) {
-          logFailure(error)
-        }
+    /** Adds what earlier runs have left. */
+    addLeftovers(): void {
+      for (const [wavPath, files] of filesByWav()) {
+        const record = read(wavPath, files)
+        if (!isOwed({ wavPath, record })) remove(wavPath)
+        // Nobody waits for it any more.
+        else add({ wavPath, record: { ...record, state: 'waiting', jobId: undefined } })
       }
     },
-
-    /** The audio is stored or unwanted, although a worker may still be reading it. */
-    release: (wavPath: string): void => release(stemOf(wavPath)),
-
-    remove(wavPath: string): void {
-      const stem = stemOf(wavPath)
-      release(stem)
-      removeFiles(stem, filesByStem().get(stem))
-    },
-
-    /** This run can do no more. The next start finds everything in its place. */
-    leave(wavPath: string): void {
-      underWay.delete(stemOf(wavPath))
-      left.add(stemOf(wavPath))
-    },
-
-    isAnyUnderWay: () => underWay.size > 0,
-
-    /** The user has confirmed the loss of all that has been recorded so far. */
-    discardAll(): StopRecord[] {
-      discardedAt = performance.now()
-      const records = [...underWay.values()]
-      for (const stem of [...underWay.keys()]) {
-        discarded.add(stem)
-        release(stem)
-      }
-      return records
-    },
-
-    isDiscarded: (wavPath: string) => discarded.has(stemOf(wavPath)),
-
-    /** Whether it was being recorded at that confirmation, and its tracks arrive only now. */
-    arrivesDiscarded: ({ elapsedSec }: StopRecord) =>
-      // The page gives whole seconds.
-      performance.now() - (elapsedSec + 1) * 1000 <= discardedAt,
 
     /** Deletes all that nobody is owed. */
     purge(): void {
-      for (const [stem, names] of filesByStem()) {
-        const isOwed = names.includes(stem + RECORD) || underWay.has(stem) || left.has(stem)
-        if (!isOwed) removeFiles(stem, names)
+      for (const wavPath of filesByWav().keys()) {
+        const recording = recordings.get(wavPath)
+        if (!recording || !isOwed(recording)) remove(wavPath)
       }
-      // Refused unless it is empty.
-      if (filesByStem().size === 0 && fs.existsSync(folder)) fs.rmdirSync(folder)
-    },
-
-    /** What an earlier run was cut off from: the WAVs that it owed, made or not, and other files. */
-    takeLeftovers(): { owed: string[]; unknown: string[] } {
-      const owed: string[] = []
-      const unknown: string[] = []
-      for (const [stem, names] of filesByStem()) {
-        if (recordOf(stem)) owed.push(fileOf(stem, '.wav'))
-        else if (names.includes(stem + RELEASED)) removeFiles(stem, names)
-        else unknown.push(...names.map((name) => path.join(folder, name)))
-      }
-      return { owed, unknown }
+      if (fs.existsSync(folder) && fs.readdirSync(folder).length === 0) fs.rmdirSync(folder)
     },
   }
 }

@@ -1,14 +1,7 @@
 import fs from 'node:fs'
 import path from 'node:path'
-import { errorCode } from '../../shared/errors.ts'
-import {
-  PRIVATE_FILE_MODE,
-  PRIVATE_FOLDER_MODE,
-  renameWithRetry,
-  replaceFile,
-  writeFileAtomic,
-} from '../util/atomicFile.ts'
-import { copyFile } from '../util/copyFile.ts'
+import { PRIVATE_FILE_MODE, PRIVATE_FOLDER_MODE, writeFileAtomic } from '../util/atomicFile.ts'
+import { moveFile } from '../util/copyFile.ts'
 
 /** A long track comes in parts, which one buffer could not hold. */
 export type TrackBytes = Uint8Array | Uint8Array[]
@@ -30,21 +23,8 @@ export function createUnsavedRecordings(userDataDir: string): UnsavedRecordings 
   }
 
   return {
-    async move(file) {
-      const target = await placeFor(path.basename(file))
-      try {
-        await renameWithRetry(file, target)
-      } catch (error) {
-        // The user may have linked either folder to another drive.
-        if (errorCode(error) !== 'EXDEV') throw error
-        await replaceFile(target, (tempPath) => copyFile(file, tempPath))
-        // Windows refuses this for an open file, but the audio is here, and the user is to be told.
-        await fs.promises.rm(file, { force: true }).catch(() => {})
-      }
-    },
-
-    async write(name, content) {
-      await writeFileAtomic(await placeFor(name), content, { mode: PRIVATE_FILE_MODE })
-    },
+    move: async (file) => moveFile(file, await placeFor(path.basename(file))),
+    write: async (name, content) =>
+      writeFileAtomic(await placeFor(name), content, { mode: PRIVATE_FILE_MODE, flush: true }),
   }
 }

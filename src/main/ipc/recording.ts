@@ -7,7 +7,7 @@ import {
 } from '@kelo/validation'
 import { z } from 'zod'
 import type { StoppedTracks, TrackPart } from '../../shared/api/index.ts'
-import type { StoppedSound } from '../audio/recordingSession.ts'
+import type { StoppedSound } from '../audio/stoppedRecordings.ts'
 import type { OpenPage } from '../shell/shell.ts'
 
 /** Bounds the memory that one request can make the main process hold. */
@@ -20,7 +20,7 @@ export interface RecordingReport extends RecordingStatus {
 export interface RecordingStore {
   persist(recording: StoppedSound): Promise<WavTracks>
   /** For what had arrived of a recording when its page crashed. */
-  persistPart(recording: StoppedSound): Promise<void>
+  persistPart(recording: StoppedSound): Promise<unknown>
 }
 
 const track = z

@@ -1,6 +1,6 @@
 import path from 'node:path'
 import { openRealMeetingStore } from '../../services/meetingFolder/realMeetingStore.ts'
-import { openRecordings, recordingsTempDir } from '../audio/recordingSession.ts'
+import { createStoppedRecordings, stoppedRecordingsDir } from '../audio/stoppedRecordings.ts'
 import { BackendClient } from '../backend/backendClient.ts'
 import { createTokenStore } from '../backend/tokenStore.ts'
 import { createLocalModels } from '../models/localModels.ts'
@@ -76,13 +76,8 @@ export function openServices(deps: KeloApiDeps) {
     store,
     deps.openEventCache(store.rawDb(), cloud.account.email),
   )
-  const recordings = openRecordings({
-    tempDir: recordingsTempDir(config.tempDir),
-    ffmpegPath: config.ffmpegPath,
-    unsavedRecordings: deps.unsavedRecordings,
-  })
-
-  const stops = createStops({ ...deps, ...recordings, store, calendarLinks })
+  const stopped = createStoppedRecordings(stoppedRecordingsDir(config.userDataDir))
+  const stops = createStops({ ...deps, stopped, store, calendarLinks, jobs })
   const leftoversSettled = stops.settleLeftovers()
   // Only then, since what looks like a ghost may be an interrupted stop.
   leftoversSettled
@@ -91,7 +86,6 @@ export function openServices(deps: KeloApiDeps) {
 
   return {
     ...cloud,
-    session: recordings.session,
     stops,
     leftoversSettled,
     models: manager,

@@ -53,7 +53,7 @@ export interface Paths {
   appData(): string
   userData(): string
   setUserData(folder: string): void
-  /** This profile's own. Nobody else empties it, so a recording outlasts a restart of the computer. */
+  /** This profile's own, for what a start may delete. */
   temp(): string
   /** The system's folder, in which older versions of this host left their recordings. */
   formerTemp?(): string

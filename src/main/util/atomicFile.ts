@@ -89,10 +89,16 @@ export async function replaceFile(
   }
 }
 
+interface WriteOptions {
+  mode?: number
+  /** The file has reached the disk before it takes its place, so a loss of power cannot empty it. */
+  flush?: boolean
+}
+
 export function writeFileAtomic(
   target: string,
   data: string | Uint8Array | Uint8Array[],
-  options: { mode?: number } = {},
+  options: WriteOptions = {},
 ): Promise<void> {
   return replaceFile(target, (tempPath) =>
     fs.promises.writeFile(tempPath, data, { ...options, flag: 'wx' }),
@@ -103,7 +109,7 @@ export function writeFileAtomic(
 export function writeFileAtomicSync(
   target: string,
   data: string | Uint8Array,
-  options: { mode?: number } = {},
+  options: WriteOptions = {},
 ): void {
   removeTempFilesSync(target)
   const tempPath = tempPathOf(target)

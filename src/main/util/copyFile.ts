@@ -1,5 +1,6 @@
 import fs from 'node:fs'
-import { PRIVATE_FILE_MODE } from './atomicFile.ts'
+import { errorCode } from '../../shared/errors.ts'
+import { PRIVATE_FILE_MODE, renameWithRetry, replaceFile } from './atomicFile.ts'
 import { safeChmodSync } from './safeChmod.ts'
 
 /** A loss of power can no longer take what was written to the file, so its source can be deleted. */
@@ -13,4 +14,17 @@ export async function copyFile(source: string, target: string): Promise<void> {
   await fs.promises.copyFile(source, target, fs.constants.COPYFILE_EXCL)
   safeChmodSync(target, PRIVATE_FILE_MODE)
   await syncFile(target)
+}
+
+/** If it fails, the file stays where it was. */
+export async function moveFile(file: string, target: string): Promise<void> {
+  try {
+    await renameWithRetry(file, target)
+  } catch (error) {
+    // The user may have linked either folder to another drive.
+    if (errorCode(error) !== 'EXDEV') throw error
+    await replaceFile(target, (tempPath) => copyFile(file, tempPath))
+    // Windows refuses this for an open file, but what it holds has arrived.
+    await fs.promises.rm(file, { force: true }).catch(() => {})
+  }
 }

@@ -42,8 +42,10 @@ export interface AgentStreamPushes {
   onAgentStreamToolCalls: Subscribe<[toolCalls: AgentStreamToolCalls]>
 }
 
-/** A recording that has been put among the unsaved ones without a page that asked about it. */
+/** A recording that has come to another end than was wanted, for a page that did not ask about it. */
 export interface RescuedRecording {
+  /** The page that stopped it hears of its end by its request. */
+  jobId?: string
   title?: string
   hasNotes: boolean
   /**

@@ -3,7 +3,6 @@
 import { spawnSync } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
 import fs from 'node:fs'
-import path from 'node:path'
 import type { Page } from '@playwright/test'
 import type { PageObjects } from '../../../src/shared/api/index.ts'
 import { writeSampleRecording } from '../../support/generatedModels/speechWav.ts'
@@ -81,7 +80,6 @@ test('two tracks become a meeting with speakers, and a confirmed quit leaves not
     },
     { objects: await objectsOf(page), track },
   )
-  const recordings = path.join(kelo.tempDir(), 'kelo-recordings')
   const workers = childrenOf(pid)
   // One more may be at work in the archive.
   expect(workers.length).toBeGreaterThanOrEqual(2)
@@ -95,7 +93,7 @@ test('two tracks become a meeting with speakers, and a confirmed quit leaves not
   await host.closeWindow()
   expect(await host.window()).toMatchObject({ closed: false })
   expect(await bridge.kelo.listMeetings()).toHaveLength(1)
-  expect(fs.globSync('*.wav', { cwd: recordings })).toHaveLength(1)
+  expect(fs.globSync('*.wav', { cwd: kelo.stoppedDir })).toHaveLength(1)
   expect(await commands.jsonValue()).toEqual([])
 
   await host.willAnswer('confirm', true)
@@ -103,7 +101,7 @@ test('two tracks become a meeting with speakers, and a confirmed quit leaves not
   expect(await exited).toBe(0)
   await expect.poll(() => commands.jsonValue()).toEqual(['cancel'])
   await expect.poll(() => workers.filter(isRunning)).toEqual([])
-  expect(fs.existsSync(recordings)).toBe(false)
+  expect(fs.existsSync(kelo.stoppedDir)).toBe(false)
   expect(await (await kelo.launch()).bridge.kelo.listMeetings()).toHaveLength(1)
 })
 

@@ -1,7 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import fs from 'node:fs'
 import path from 'node:path'
-import { recordingsTempDir } from '../../../src/main/audio/recordingSession.ts'
 import { DEMO_MEETING_ID } from '../../../src/shared/demo/demoMeeting.ts'
 import { writeSampleRecording } from '../../support/generatedModels/speechWav.ts'
 import { floatingCard } from '../support/imports.ts'
@@ -26,9 +25,10 @@ test('a recording outlives a crash of Kelo during its recognition, and an import
   const first = await kelo.launch()
   await first.host.holdWorker('asrWorker')
   const source = writeSampleRecording(kelo.scratch('call.wav'))
-  const wavPath = path.join(recordingsTempDir(kelo.tempDir()), 'stopped.wav')
+  const wavPath = path.join(kelo.stoppedDir, 'stopped.wav')
   fs.cpSync(source, wavPath)
-  const tempAudio = () => fs.globSync('**/*.wav', { cwd: kelo.tempDir() })
+  const tempAudio = () =>
+    [kelo.stoppedDir, kelo.tempDir()].flatMap((cwd) => fs.globSync('**/*.wav', { cwd }))
 
   const notes = [{ id: 'n1', text: 'важное' }]
   const fields = { title: 'Синк', project: 'Альфа', startedAtMs: Date.now() }
@@ -52,12 +52,12 @@ test('a recording outlives a crash of Kelo during its recognition, and an import
   await first.kill()
   await jobs
 
-  await (await kelo.launch()).quit()
   const { bridge } = await kelo.launch()
-
-  expect(await bridge.kelo.listMeetings()).toMatchObject([
-    { title: 'Синк', project: 'Альфа', notes, hasAudio: true, transcriptStatus: 'error' },
-  ])
+  await expect
+    .poll(bridge.kelo.listMeetings, { timeout: 30_000 })
+    .toMatchObject([
+      { title: 'Синк', project: 'Альфа', notes, hasAudio: true, diarizationStatus: 'done' },
+    ])
   expect(tempAudio()).toEqual([])
 })
 
@@ -69,7 +69,7 @@ test('no quit purges a recording that could be neither stored nor rescued', asyn
   const unsaved = path.join(kelo.userData, 'unsaved-recordings')
   fs.rmSync(kelo.meetingsDir, { recursive: true })
   for (const folder of [kelo.meetingsDir, unsaved]) fs.writeFileSync(folder, 'a file in the way')
-  const recordings = recordingsTempDir(kelo.tempDir())
+  const recordings = kelo.stoppedDir
   const source = writeSampleRecording(kelo.scratch('call.wav'))
   for (const name of ['stopped.wav', 'spare.wav']) fs.cpSync(source, path.join(recordings, name))
 

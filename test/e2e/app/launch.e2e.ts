@@ -41,7 +41,7 @@ test('on Windows, a second launch hands over its file and leaves the recordings 
 }) => {
   const { host } = await kelo.launch({ platform: 'win32', args: ['--flag', '/first.mp3'] })
   const files = await listenForFiles(page)
-  const recording = path.join(kelo.tempDir(), 'kelo-recordings', 'unsaved.wav')
+  const recording = path.join(kelo.stoppedDir, 'unsaved.wav')
   fs.mkdirSync(path.dirname(recording), { recursive: true })
   fs.writeFileSync(recording, '')
   await host.closeWindow()

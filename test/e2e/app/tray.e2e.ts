@@ -1,5 +1,4 @@
 import fs from 'node:fs'
-import { recordingsTempDir } from '../../../src/main/audio/recordingSession.ts'
 import { writeSampleRecording } from '../../support/generatedModels/speechWav.ts'
 import { button, mainScreen } from '../support/controls.ts'
 import type { RunningKelo } from '../support/kelo.ts'
@@ -148,7 +147,7 @@ test('Quit asks until every recording is saved, and a discarded one leaves nothi
   await choose(app, 'Выход')
 
   expect(await app.exited).toBe(0)
-  expect(fs.existsSync(recordingsTempDir(kelo.tempDir()))).toBe(false)
+  expect(fs.existsSync(kelo.stoppedDir)).toBe(false)
   expect(await meetingsOf(await kelo.launch())).toHaveLength(1)
 })
 

@@ -1,7 +1,6 @@
 import fs from 'node:fs'
 import path from 'node:path'
 import type { Page } from '@playwright/test'
-import { recordingsTempDir } from '../../../src/main/audio/recordingSession.ts'
 import type { PageObjects } from '../../../src/shared/api/index.ts'
 import { writeSampleRecording } from '../../support/generatedModels/speechWav.ts'
 import { installerName, startUpdateFeed, type UpdateFeed } from '../../support/updateFeed/feed.ts'
@@ -39,7 +38,7 @@ async function listenForPushes(page: Page) {
 }
 
 function leaveTemporaryAudio(kelo: Installation): string {
-  const folder = recordingsTempDir(kelo.tempDir())
+  const folder = kelo.stoppedDir
   fs.mkdirSync(folder, { recursive: true })
   fs.writeFileSync(path.join(folder, 'recording.wav'), 'audio')
   return folder
@@ -200,7 +199,7 @@ test('on macOS a real recording cancels the download, and a confirmed install di
   await expect(recordingScreen(page)).toBeHidden()
   await expect.poll(() => host.updaterCalls()).toContain('install')
   expect(await bridge.kelo.listMeetings()).toEqual([])
-  expect(fs.existsSync(recordingsTempDir(kelo.tempDir()))).toBe(false)
+  expect(fs.existsSync(kelo.stoppedDir)).toBe(false)
 
   await test.step('one that begins while the update is unpacked stops the quit', async () => {
     await startRecording(page)

@@ -1,7 +1,6 @@
 import { createHash } from 'node:crypto'
 import fs from 'node:fs'
 import path from 'node:path'
-import { recordingsTempDir } from '../../../src/main/audio/recordingSession.ts'
 import { HOST_PATHS } from '../../../src/shared/browserHost/protocol.ts'
 import { CHANNEL_TABLE, type Route } from '../../../src/shared/channels/index.ts'
 import { errorMessage } from '../../../src/shared/errors.ts'
@@ -59,7 +58,7 @@ test('junk on every channel ends nothing, damages nothing and reaches no file ou
   fs.mkdirSync(decoy, { recursive: true })
   for (const name of ['meeting.md', 'index.md']) fs.writeFileSync(path.join(decoy, name), 'mine')
   const audio = writeSpeechWav(path.join(decoy, 'audio.wav'), [], { durationSec: 0.5 })
-  const stopped = path.join(recordingsTempDir(kelo.tempDir()), 'stopped.wav')
+  const stopped = path.join(kelo.stoppedDir, 'stopped.wav')
   const files = { audio, stopped, document: path.join(decoy, 'index.md') }
 
   const app = await launchWithoutPage(kelo, { settings: { storageDir: archive } })

@@ -93,7 +93,7 @@ for (const platform of ['darwin', 'win32'] as const) {
     expect(audioSec).toBeGreaterThan(pausedAt + 1)
     expect(audioSec).toBeLessThan(total + PAUSE_SEC - 1)
     expect(await liveTracks(page)).toEqual([])
-    await expect.poll(() => filesIn(kelo.tempDir())).toEqual([])
+    await expect.poll(() => filesIn(kelo.stoppedDir)).toEqual([])
   })
 }
 
@@ -165,7 +165,7 @@ test('a refused start and a cancel leave no track, file or meeting', async ({ ke
   await expect(mainScreen(page, 'library')).toBeVisible()
   expect(await liveTracks(page)).toEqual([])
   expect(await app.bridge.kelo.listMeetings()).toEqual([])
-  expect(filesIn(kelo.tempDir())).toEqual([])
+  expect(filesIn(kelo.stoppedDir)).toEqual([])
 
   const next = await recordMeeting(page, app, { seconds: FIRST_LINE_SEC })
   expect(next.notes).toEqual([])
@@ -224,6 +224,24 @@ test('a page that is reloaded during a stop still guards it, and shows its meeti
   const meeting = await waitForMeeting(app, { title: TITLE, diarizationStatus: 'done' })
   expect(meeting).toMatchObject({ project: 'Без проекта', notes: [{ text: 'важное' }] })
   expect(await app.host.requestQuit()).toBe(true)
+})
+
+test('a page that crashes right after Stop leaves a meeting with its words', async ({
+  kelo,
+  page,
+}) => {
+  const app = await kelo.launch()
+  await startRecording(page)
+  await recordUntil(page, FIRST_LINE_SEC)
+  await stopRecording(page)
+  await expect.poll(() => filesIn(kelo.stoppedDir)).not.toEqual([])
+  await app.host.crashPage()
+  await page.reload()
+
+  const meeting = await waitForMeeting(app, { title: TITLE, diarizationStatus: 'done' })
+  expect(meeting.segments[0]?.text).toBe(SAMPLE_SCRIPT[0]?.text)
+  await expect(card(page, TITLE)).toBeVisible()
+  expect((await app.host.seen()).dialogs).toEqual([])
 })
 
 test('a page that crashes before it has handed its tracks over is no silent loss', async ({
@@ -308,7 +326,7 @@ for (const transcribes of [true, false]) {
 
     const { bridge } = await kelo.launch()
     expect(await bridge.kelo.listMeetings()).toEqual([])
-    expect(filesIn(kelo.tempDir())).toEqual([])
+    expect(filesIn(kelo.stoppedDir)).toEqual([])
     expect(filesIn(`${kelo.userData}/unsaved-recordings`)).toEqual([])
   })
 }
@@ -361,5 +379,5 @@ test('a sixth recording has to wait, and a cancel from the card discards only it
   await expect(floatingCard(page)).toBeHidden({ timeout: 60_000 })
   const meetings = await app.bridge.kelo.listMeetings()
   expect(meetings.map(({ title }) => title).sort()).toEqual(kept)
-  await expect.poll(() => filesIn(kelo.tempDir())).toEqual([])
+  await expect.poll(() => filesIn(kelo.stoppedDir)).toEqual([])
 })

@@ -4,6 +4,7 @@ import type { ThemeMode } from '@kelo/shared-types'
 import type { Page } from '@playwright/test'
 import manifest from '../../../package.json' with { type: 'json' }
 import type { BuildSettings } from '../../../src/main/app/environment.ts'
+import { stoppedRecordingsDir } from '../../../src/main/audio/stoppedRecordings.ts'
 import { PINS_FILE_NAME } from '../../../src/main/models/pins.ts'
 import { createSettings, type PersistedSettings } from '../../../src/main/settings/settings.ts'
 import { hostFilesOf, PORT_RANGE } from '../../../src/main/shell/browser/profile.ts'
@@ -160,6 +161,8 @@ export function createInstallation(home: string, page: Page, backendUrl: string)
     start,
     userData,
     meetingsDir: path.join(userData, 'meetings'),
+    /** Where recordings are on their way to the library. */
+    stoppedDir: stoppedRecordingsDir(userData),
     downloadsDir: path.join(home, 'Downloads'),
     tempDir: () => hostFilesOf(userData).temp,
     settings: () => createSettings(userData).read(),

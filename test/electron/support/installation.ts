@@ -4,6 +4,7 @@ import fs from 'node:fs'
 import path from 'node:path'
 import { _electron as electron } from '@playwright/test'
 import { ROOT } from '../../../scripts/lib/project.ts'
+import { stoppedRecordingsDir } from '../../../src/main/audio/stoppedRecordings.ts'
 import { createSettings } from '../../../src/main/settings/settings.ts'
 import { bridgeOf, RETURNING_GUEST } from '../../e2e/support/kelo.ts'
 import { generatedModelsDir } from '../../support/generatedModels/modelsFolder.ts'
@@ -101,7 +102,7 @@ export function createInstallation(home: string, desktop: NodeJS.ProcessEnv, bac
     scratch: (name: string) => path.join(home, name),
     /** The recordings that have not become meetings. */
     temporaryRecordings(): string[] {
-      const folder = path.join(userData, 'temp/kelo-recordings')
+      const folder = stoppedRecordingsDir(userData)
       return fs.existsSync(folder) ? fs.readdirSync(folder) : []
     },
     /** The output of every main process so far. */

@@ -4,7 +4,7 @@ import path from 'node:path'
 import type { Meeting, TranscribeProgress } from '@kelo/shared-types'
 import type { ImportMediaRequest, TranscribeRequest } from '@kelo/validation'
 import { onTestFinished, vi } from 'vitest'
-import { recordingsTempDir } from '../../../src/main/audio/recordingSession.ts'
+import { stoppedRecordingsDir } from '../../../src/main/audio/stoppedRecordings.ts'
 import type { KeloApiDeps, KeloConfig } from '../../../src/main/keloApi/contract.ts'
 import { createKeloApi } from '../../../src/main/keloApi/index.ts'
 import type { CachedEvent } from '../../../src/main/keloApi/library/calendarLinks.ts'
@@ -58,6 +58,7 @@ export function testInstallation() {
   const base = facadeDeps(home)
   const { userDataDir, tempDir: systemTemp } = base.config
   const meetingsDir = path.join(userDataDir, 'meetings')
+  const stoppedDir = stoppedRecordingsDir(userDataDir)
   const scratch = (name: string) => path.join(home, name)
 
   const files = {
@@ -65,7 +66,7 @@ export function testInstallation() {
     settings: base.settings,
     meetingsDir,
     scratch,
-    tempFiles: () => filesUnder(systemTemp),
+    tempFiles: () => [...filesUnder(systemTemp), ...filesUnder(stoppedDir)],
     unsavedFiles: () => filesUnder(path.join(userDataDir, 'unsaved-recordings')),
 
     /** Puts a file in the folder's place, which stops even an administrator from writing there. */
@@ -77,8 +78,8 @@ export function testInstallation() {
     /** The request of a stopped recording, whose WAV is the sample of two voices. */
     aStop(overrides: Partial<TranscribeRequest> = {}): TranscribeRequest {
       const jobId = randomUUID()
-      fs.mkdirSync(recordingsTempDir(systemTemp), { recursive: true })
-      const wavPath = writeSampleRecording(path.join(recordingsTempDir(systemTemp), `${jobId}.wav`))
+      fs.mkdirSync(stoppedDir, { recursive: true })
+      const wavPath = writeSampleRecording(path.join(stoppedDir, `${jobId}.wav`))
       return { jobId, wavPath, project: PROJECT, elapsedSec: 11, notes: [], ...overrides }
     },
 

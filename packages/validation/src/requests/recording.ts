@@ -43,6 +43,8 @@ export const stopDetailsSchema = z.object({
   elapsedSec: elapsedSec.catch(0),
   startedAtMs: z.number().optional().catch(undefined),
   participantCount: participantCount.optional().catch(undefined),
+  /** What the page knows the stop by. With it, the main process begins at once. */
+  jobId: jobId.optional().catch(undefined),
   /** Whether the user wants the transcript at once. */
   transcribe: z.boolean().catch(true),
   notes: stopNotes,

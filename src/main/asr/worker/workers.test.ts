@@ -9,11 +9,10 @@ import {
   writeSpeechWav,
 } from '../../../../test/support/generatedModels/speechWav.ts'
 import { VOCABULARY, VOICE_COUNT } from '../../../../test/support/generatedModels/tones.ts'
-import { opusTrack, testFfmpeg } from '../../../../test/support/media.ts'
+import { opusTrack } from '../../../../test/support/media.ts'
+import { mixedWav } from '../../../../test/support/mixedWav.ts'
 import { createSourceWorkers } from '../../../../test/support/shell/sourceWorkers.ts'
 import { tempDir } from '../../../../test/support/tempDir.ts'
-import { openRecordings } from '../../audio/recordingSession.ts'
-import { createUnsavedRecordings } from '../../audio/unsavedRecordings.ts'
 import type { DiarizationResult } from '../records.ts'
 import { AsrWorkerHost, WorkerCancelledError } from './asrHost.ts'
 import { DiarWorkerHost } from './diarHost.ts'
@@ -36,16 +35,11 @@ function setUp() {
     diar.dispose()
     await Promise.all(workers.started.map((worker) => worker.exited))
   })
-  const { session } = openRecordings({
-    tempDir: dir,
-    ffmpegPath: testFfmpeg(),
-    unsavedRecordings: createUnsavedRecordings(dir),
-  })
-  return { dir, workers, asr, diar, session, sample: writeSampleRecording(path.join(dir, 's.wav')) }
+  return { dir, workers, asr, diar, sample: writeSampleRecording(path.join(dir, 's.wav')) }
 }
 
 test('two Opus tracks come back as words, speakers and timecodes', async () => {
-  const { asr, diar, session } = setUp()
+  const { dir, asr, diar } = setUp()
   // The third line crosses the end of the first diarization chunk and of the first window.
   const mic = speechWav([
     { at: 1, voice: 3, text: 'привет коллеги обсудим бюджет проекта' },
@@ -55,16 +49,13 @@ test('two Opus tracks come back as words, speakers and timecodes', async () => {
     { at: 10, voice: 0, text: 'hello team the release is ready' },
     { at: 61, voice: 1, text: 'хорошо спасибо коллеги в пятницу' },
   ])
-  const wav = await session.persist({
-    mic: opusTrack(mic),
-    system: opusTrack(system),
-  })
+  const wav = await mixedWav(dir, { mic: opusTrack(mic), system: opusTrack(system) })
 
   const progress: number[] = []
   const startMs = new Date(2020, 0, 5, 10, 0).getTime()
   const [meeting, turns] = await Promise.all([
-    asr.transcribe(wav.path, { title: 'Синк', participantCount: 2 }, startMs),
-    diar.diarize(wav.path, {}, (fraction) => progress.push(fraction)),
+    asr.transcribe(wav, { title: 'Синк', participantCount: 2 }, startMs),
+    diar.diarize(wav, {}, (fraction) => progress.push(fraction)),
   ])
   expect(meeting).toMatchObject({
     title: 'Синк',
@@ -76,7 +67,7 @@ test('two Opus tracks come back as words, speakers and timecodes', async () => {
   })
   expect(progress).toEqual([expect.closeTo(0.43, 1), expect.closeTo(0.85, 1), 1])
 
-  const joined = await asr.assign(meeting.id, wav.path, turns)
+  const joined = await asr.assign(meeting.id, wav, turns)
   expect(lines(joined)).toEqual([
     's1 00:01 привет коллеги обсудим бюджет проекта',
     's2 00:10 hello team the release is ready',
@@ -85,18 +76,18 @@ test('two Opus tracks come back as words, speakers and timecodes', async () => {
   ])
   expect(joined.speakers.at(-1)).toEqual({ id: 's3', name: 'Спикер 3', color: '#B08066' })
 
-  const folded = await asr.assign(meeting.id, wav.path, turns, 2)
+  const folded = await asr.assign(meeting.id, wav, turns, 2)
   expect(folded.segments.map((segment) => segment.speakerId)).toEqual(['s1', 's2', 's1'])
 })
 
 test('every generated word and voice survives Opus', async () => {
-  const { asr, diar, session } = setUp()
+  const { dir, asr, diar } = setUp()
   const text = VOCABULARY.join(' ')
   const voices = [...Array(VOICE_COUNT).keys()]
   const mic = opusTrack(speechWav(voices.map((voice) => ({ at: voice * 15, voice, text }))))
-  const wav = await session.persist({ mic })
+  const wav = await mixedWav(dir, { mic })
 
-  const { segments } = await asr.assign('m1', wav.path, await diar.diarize(wav.path))
+  const { segments } = await asr.assign('m1', wav, await diar.diarize(wav))
   expect(segments).toMatchObject(voices.map((voice) => ({ speakerId: `s${voice + 1}`, text })))
 })
 

@@ -29,7 +29,7 @@ export interface StartedRun {
 }
 
 /** Without the model the meeting simply keeps its one speaker. */
-const NO_RUN: StartedRun = {
+export const NO_RUN: StartedRun = {
   armDiarRunExpiry() {},
   abandon: async () => {},
   releaseAudio: (remove) => remove(),

@@ -43,6 +43,10 @@ function aDetailedStop() {
   }
 }
 
+/** The recognition has begun, and goes on while the worker is held. */
+const untilRecognized = ({ workers }: Pick<TestFacade, 'workers'>) =>
+  vi.waitUntil(() => workers.sent('transcribe').length > 0, { timeout: 30_000 })
+
 test('two tracks become a searchable meeting whose speakers follow its transcript', async () => {
   const { events, details, stored } = aDetailedStop()
   const { kelo, api, workers, user, progress, ...app } = testFacade({ events })
@@ -56,7 +60,7 @@ test('two tracks become a searchable meeting whose speakers follow its transcrip
   const plain = await api.transcribe({ ...request, ...details })
   expect(plain).toMatchObject({ ...stored, diarizationStatus: 'none', speakers: [{ id: 's1' }] })
   const { name } = path.parse(wavPath)
-  expect(app.tempFiles()).toEqual([`${name}.done`, `${name}.wav`])
+  expect(app.tempFiles()).toEqual([`${name}.json`, `${name}.wav`])
   expect(JSON.stringify(workers.sent('transcribe'))).not.toContain('заказчику')
   expect(progress.splice(0)).toEqual([
     { phase: 'asr', progress: 0, message: 'Завершаем расшифровку…' },
@@ -116,7 +120,7 @@ test('a path outside the recordings folder is refused and left alone', async () 
       )
     }
   }
-  expect(app.tempFiles()).toHaveLength(2)
+  expect([fs.existsSync(outside), app.tempFiles().length]).toEqual([true, 1])
   expect([await api.listMeetings(), workers.started, progress]).toEqual([[], [], []])
 })
 
@@ -129,8 +133,12 @@ describe('a recording is never lost', () => {
     const installation = testInstallation()
     const first = installation.launch({ config, events })
 
+    first.workers.hold('asrWorker')
     const stopped = first.api.transcribe(first.aStop(details))
-    first.workers.crash('asrWorker')
+    if (!('models' in config)) {
+      await untilRecognized(first)
+      first.workers.crash('asrWorker')
+    }
     await expect(stopped).rejects.toThrow(new RegExp(`^${reason} \\[recording_kept\\]$`))
     expect(first.tempFiles()).toEqual([])
     await first.kelo.close()
@@ -190,7 +198,7 @@ describe('a recording is never lost', () => {
       onTestFinished(() => void vi.useRealTimers())
       const stop = app.aStop({ title: 'Синк', notes: [...NOTES] })
       await expect(api[operation](stop)).rejects.toThrow(/ \[recording_held\]$/)
-      expect(kelo.stops.isAnyUnderWay()).toBe(true)
+      expect(app.tempFiles()).toHaveLength(2)
 
       fs.rmSync(unsaved)
       kelo.calendarDb.exec('DROP TRIGGER full')
@@ -207,22 +215,24 @@ describe('a recording is never lost', () => {
     const { api, aStop } = testFacade()
     const stop = aStop()
     fs.rmSync(stop.wavPath)
-    await expect(api.saveRecordingAudioOnly(stop)).rejects.toThrow(/^ENOENT.*copyfile$/)
+    await expect(api.saveRecordingAudioOnly(stop)).rejects.toThrow(/^No audio captured$/)
   })
 })
 
 describe('a stop whose page never asks for its meeting', () => {
   const mic = opusTrack(speechWav(SAMPLE_SCRIPT))
-  const handOver = ({ kelo }: TestFacade, track: TrackBytes = mic) => {
+  const handOver = ({ kelo }: TestFacade, track: TrackBytes = mic, jobId = randomUUID()) => {
     const known = { title: 'Синк', project: PROJECT, elapsedSec: 11, transcribe: true }
-    return kelo.stops.persist({ mic: track, details: { ...known, notes: [...NOTES] } })
+    return kelo.stops.persist({ mic: track, details: { ...known, jobId, notes: [...NOTES] } })
   }
   const stored = { title: 'Синк', project: PROJECT, notes: NOTES, hasAudio: true }
+  const transcribed = { ...stored, transcriptStatus: 'done' }
 
   /** Kelo has ended with the recording at hand. */
   async function interrupted(track?: TrackBytes) {
     const installation = testInstallation()
     const first = installation.launch()
+    first.workers.hold('asrWorker')
     const { path: wav } = await handOver(first, track)
     await first.kelo.close()
     const onRecordingRescued = vi.fn()
@@ -245,36 +255,47 @@ describe('a stop whose page never asks for its meeting', () => {
 
     for (let start = 1; start <= 2; start += 1) {
       const { api, kelo } = launch()
-      await expect.poll(api.listMeetings).toMatchObject([{ ...stored, transcriptStatus: 'error' }])
+      await expect.poll(api.listMeetings, { timeout: 30_000 }).toMatchObject([transcribed])
       await kelo.close()
     }
-    expect(onRecordingRescued.mock.calls).toMatchObject([[{ outcome: 'notTranscribed' }]])
+    expect(onRecordingRescued).not.toHaveBeenCalled()
     expect([installation.tempFiles(), installation.unsavedFiles()]).toEqual([[], []])
   })
 
-  test.each(['transcribe', 'saveRecordingAudioOnly'] as const)(
-    'becomes one in the same run, also when a slow page asks for it then (%s)',
-    async (operation) => {
-      const onMeetingStored = vi.fn()
-      const app = testFacade({ deps: { onMeetingStored } })
-      vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-      onTestFinished(() => void vi.useRealTimers())
-      const { path: wavPath } = await handOver(app)
-      vi.advanceTimersByTime(10_000)
-      vi.useRealTimers()
+  test('is in the library before its words, which another end of Kelo costs it alone', async () => {
+    const { launch } = await interrupted()
+    const second = launch()
+    second.workers.hold('asrWorker')
+    await second.kelo.leftoversSettled
+    expect(await second.api.listMeetings()).toMatchObject([
+      { ...stored, transcriptStatus: 'running' },
+    ])
+    await second.kelo.close()
 
-      const asked = app.api[operation](app.aStop({ wavPath }))
-      const answer = await asked.catch(errorMessage)
-      expect(answer).toEqual(
-        operation === 'transcribe'
-          ? expect.stringMatching(/ \[recording_kept\]$/)
-          : expect.objectContaining(stored),
-      )
-      expect(onMeetingStored.mock.calls).toMatchObject([[stored]])
-      expect(await app.api.listMeetings()).toMatchObject([stored])
-      expect(app.unsavedFiles()).toEqual([])
-    },
-  )
+    const { api, kelo } = launch()
+    await kelo.leftoversSettled
+    expect(await api.listMeetings()).toMatchObject([{ ...stored, transcriptStatus: 'none' }])
+  })
+
+  test('becomes one in the same run, for a page that asks late, too', async () => {
+    const onMeetingStored = vi.fn()
+    const app = testFacade({ deps: { onMeetingStored } })
+    const jobId = randomUUID()
+    const { path: wavPath } = await handOver(app, mic, jobId)
+    await expect.poll(app.api.listMeetings, { timeout: 30_000 }).toMatchObject([transcribed])
+
+    expect(await app.api.transcribe(app.aStop({ wavPath, jobId }))).toMatchObject(transcribed)
+    expect(onMeetingStored.mock.calls).toMatchObject([[{ ...transcribed, splitJobId: jobId }]])
+    expect(await app.api.listMeetings()).toHaveLength(1)
+  })
+
+  test('is discarded by a cancel that has come before it', async () => {
+    const app = testFacade()
+    const jobId = randomUUID()
+    await app.api.cancelImport(jobId)
+    await expect(handOver(app, mic, jobId)).rejects.toThrow(WORKER_CANCELLED_MSG)
+    expect([app.tempFiles(), app.unsavedFiles()]).toEqual([[], []])
+  })
 
   test('is not among those that a confirmed quit of the next run discards', async () => {
     const { api, kelo } = (await interrupted()).launch()
@@ -313,17 +334,17 @@ describe('a stop whose page never asks for its meeting', () => {
     expect(onRecordingRescued.mock.calls).toMatchObject([[{ outcome: 'savedInPart' }]])
   })
 
-  test('is taken to the unsaved recordings when its record cannot be read', async () => {
-    const { launch, wav, onRecordingRescued, ...installation } = await interrupted()
+  test('becomes a meeting without its title and notes when its record cannot be read', async () => {
+    const { launch, wav, ...installation } = await interrupted()
     fs.writeFileSync(wav.replace('wav', 'json'), '')
 
-    await launch().kelo.leftoversSettled
-    expect(onRecordingRescued.mock.calls).toEqual([[{ hasNotes: false }]])
-    expect(installation.unsavedFiles()).toEqual([path.basename(wav)])
+    const { api, kelo } = launch()
+    await kelo.leftoversSettled
+    expect(await api.listMeetings()).toMatchObject([{ title: 'Новая встреча', hasAudio: true }])
     expect(installation.tempFiles()).toEqual([])
   })
 
-  test('is taken there with its notes when it cannot be stored', async () => {
+  test('is taken to the unsaved recordings with its notes when it cannot be stored', async () => {
     const { launch, wav, onRecordingRescued, ...installation } = await interrupted()
     installation.breakMeetingsFolder()
 
@@ -361,7 +382,9 @@ test('cancelling one of two stops discards that recording alone', async () => {
 
 test('a quit cancels the recognition of a stop, stores no meeting of it and leaves no worker', async () => {
   const { kelo, api, workers, aStop } = testFacade()
+  workers.hold('asrWorker')
   const stopped = api.transcribe(aStop())
+  await untilRecognized({ workers })
 
   kelo.disposeAsr()
 

@@ -75,8 +75,8 @@ export function createSpeechJobs({ workers, models, correctionCsv }: SpeechJobDe
       recognizer?.cancelJobId(jobId)
       diarRuns.abandonDiarRun(jobId)
     },
-    /** Whether the user cancelled this job, and not a quit. Asking forgets the answer. */
-    takeCancel: (jobId: string) => cancelledJobs.delete(jobId),
+    /** Whether the user cancelled this job, and not a quit. It may not have begun then. */
+    isCancelled: (jobId: string) => cancelledJobs.has(jobId),
     cancelDeferred,
     cancelDiarization,
 

@@ -84,7 +84,7 @@ function expectFolderToAgree(
 const byId = (a: { id: string }, b: { id: string }) => a.id.localeCompare(b.id)
 const isGhost = ({ transcriptStatus, hasAudio }: ListedMeeting) =>
   transcriptStatus === 'none' && !hasAudio
-const isRunning = ({ transcriptStatus, diarizationStatus }: Meeting) =>
+const isRunning = ({ transcriptStatus, diarizationStatus }: ListedMeeting) =>
   transcriptStatus === 'running' || diarizationStatus === 'running'
 
 /** Holds a freshly restarted Kelo to everything that the run before it acknowledged. */
@@ -92,13 +92,16 @@ export async function auditArchive(kelo: Installation, place: Workplace) {
   const { bridge, ledger, stopped, unconfirmed } = place
   const { listMeetings, searchMeetings } = bridge.kelo
   // The stops that the kill cut off become meetings only after the start.
-  const owed = () => fs.globSync('kelo-recordings/*.json', { cwd: kelo.tempDir() })
+  const owed = () => fs.globSync('*.json', { cwd: kelo.stoppedDir })
   await expect.poll(owed, { timeout: 20_000 }).toEqual([])
   await expect.poll(async () => (await listMeetings()).filter(isGhost)).toEqual([])
+  // Their words come after that.
+  await expect
+    .poll(async () => (await listMeetings()).filter(isRunning), { timeout: 20_000 })
+    .toEqual([])
   const meetings = await storedMeetings(place)
 
   expect(ledger.losses(meetings)).toEqual([])
-  expect(meetings.filter(isRunning)).toEqual([])
   expect(indexFaults(kelo)).toEqual([])
 
   const unsaved = path.join(kelo.userData, 'unsaved-recordings')

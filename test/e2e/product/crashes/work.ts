@@ -48,7 +48,7 @@ export async function transcribeOne(place: Workplace, chance: Chance, onStep: ()
     const known = { ...newMeeting(), elapsedSec: 11, notes: [{ id: 'n1', text: note }] }
     const { path: wavPath } = await bridge.keloCapture.persistRecording({
       mic,
-      details: { ...known, transcribe: true },
+      details: { ...known, jobId, transcribe: true },
     })
     stopped.set(path.basename(wavPath), { title: known.title, note })
     onStep()

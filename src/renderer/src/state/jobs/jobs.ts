@@ -201,7 +201,6 @@ export function createJobs({ store, kelo, list }: JobsDeps) {
     sayEnd,
     requireCapacity,
     continueWithSplit,
-    hasCancelMark: (jobId: string) => cancelMarks.has(jobId),
     /** Whether the user cancelled this job. Asking forgets the answer. */
     takeCancelMark: (jobId: string) => cancelMarks.delete(jobId),
 

@@ -18,16 +18,10 @@ export function createMeetingList({ store }: Pick<ModuleDeps, 'store'>) {
     }))
   }
 
-  /** In its place by date. */
-  const insertMeeting = (meeting: ListedMeeting) =>
-    store.set({ meetings: [meeting, ...without(meeting.id)].sort(compareMeetingsByRecency) })
-
   return {
-    insertMeeting,
-
-    /** Of meetings that were just listed, those that are not on screen yet. */
-    insertMissing: (listed: ListedMeeting[]) =>
-      listed.filter(({ id }) => !findMeeting(store.get(), id)).forEach(insertMeeting),
+    /** In its place by date. */
+    insertMeeting: (meeting: ListedMeeting) =>
+      store.set({ meetings: [meeting, ...without(meeting.id)].sort(compareMeetingsByRecency) }),
 
     replaceMeeting: (meeting: Meeting) => change(meeting.id, () => meeting),
 

@@ -14,17 +14,27 @@ const OUTCOME_TEXTS = {
   notTranscribed: 'recording:stopFailedKept',
 } as const
 
+interface Deps {
+  store: AppStore
+  jobs: Pick<Jobs, 'add'>
+  /** The answer to its request says what became of it. */
+  isOwnStop(jobId?: string): boolean
+}
+
 /**
  * Says which recordings of an earlier page, or of an earlier run, could not become meetings, and
  * when the main process is there no more.
  */
-export function listenToMainProcess(store: AppStore, jobs: Pick<Jobs, 'add'>): Unsubscribe {
+export function listenToMainProcess({ store, jobs, isOwnStop }: Deps): Unsubscribe {
   return teardownOf(
-    window.keloCapture?.onRecordingRescued(({ title = defaultTitle(), hasNotes, outcome }) => {
-      const text = () =>
-        outcome ? i18n.t(OUTCOME_TEXTS[outcome], { title }) : rescuedText(hasNotes)
-      jobs.add(lostAudioCard(title, text))
-    }),
+    window.keloCapture?.onRecordingRescued(
+      ({ jobId, title = defaultTitle(), hasNotes, outcome }) => {
+        if (isOwnStop(jobId)) return
+        const text = () =>
+          outcome ? i18n.t(OUTCOME_TEXTS[outcome], { title }) : rescuedText(hasNotes)
+        jobs.add(lostAudioCard(title, text))
+      },
+    ),
     onWindow(HOST_GONE_EVENT, () => {
       const { phase, title } = store.get().recording
       const text = isCapturing(phase) ? 'recording:hostGoneRecording' : 'recording:hostGone'

@@ -12,10 +12,8 @@ type RecordingDeps = StartDeps & StopDeps & { defaults: RecordingDefaults }
 export function createRecording(deps: RecordingDeps) {
   const { store, defaults } = deps
   const { live, startRecording, startFromTray } = createRecordingStart(deps)
-  const controls = {
-    ...createRecordingControls({ ...deps, live }),
-    stopRecording: createRecordingStop({ ...deps, live }),
-  }
+  const { stopRecording, isOwnStop } = createRecordingStop({ ...deps, live })
+  const controls = { ...createRecordingControls({ ...deps, live }), stopRecording }
 
   return {
     actions: { startRecording, ...controls },
@@ -23,7 +21,7 @@ export function createRecording(deps: RecordingDeps) {
       teardownOf(
         reportRecordingStatus(store),
         guardBrowserTab(store),
-        listenToMainProcess(store, deps.jobs),
+        listenToMainProcess({ store, jobs: deps.jobs, isOwnStop }),
         listenToTray({ store, controls, defaults, startFromTray }),
       ),
   }

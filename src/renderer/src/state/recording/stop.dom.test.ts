@@ -134,27 +134,25 @@ describe('no loss goes unsaid', () => {
   const LOST = 'Не удалось расшифровать запись - встреча не сохранена'
 
   test.each([
-    [true, 'boom', LOST, 0],
-    [true, WORKER_CANCELLED_MSG, LOST, 0],
-    [true, 'boom [recording_kept]', KEPT, 1],
-    [true, `${MODELS_MISSING_MSG} [recording_kept]`, `${KEPT}: ${NO_MODELS}`, 1],
-    [true, 'ENOSPC [recording_rescued]', RESCUED, 0],
-    [true, 'ENOSPC [recording_held]', expect.stringContaining('Освободите место на диске'), 0],
-    [true, 'No audio captured [notes_rescued]', NO_SOUND, 0],
-    [true, HOST_GONE, expect.stringContaining('Запись появится среди встреч'), 0],
-    [false, 'ENOSPC [recording_rescued]', RESCUED, 0],
-    [false, 'copy failed', 'Не удалось сохранить запись', 0],
-    [false, 'ENOSPC: write', 'Не удалось сохранить запись: на диске нет места', 0],
-  ])('transcribing: %s, failing with "%s"', async (on, failure, message, listed) => {
+    [true, 'boom', LOST],
+    [true, WORKER_CANCELLED_MSG, LOST],
+    [true, 'boom [recording_kept]', KEPT],
+    [true, `${MODELS_MISSING_MSG} [recording_kept]`, `${KEPT}: ${NO_MODELS}`],
+    [true, 'ENOSPC [recording_rescued]', RESCUED],
+    [true, 'ENOSPC [recording_held]', expect.stringContaining('Освободите место на диске')],
+    [true, 'No audio captured [notes_rescued]', NO_SOUND],
+    [true, HOST_GONE, expect.stringContaining('Запись появится среди встреч')],
+    [false, 'ENOSPC [recording_rescued]', RESCUED],
+    [false, 'copy failed', 'Не удалось сохранить запись'],
+    [false, 'ENOSPC: write', 'Не удалось сохранить запись: на диске нет места'],
+  ])('transcribing: %s, failing with "%s"', async (on, failure, message) => {
     const app = await startRecordingApp()
-    app.kelo.listMeetings.mockResolvedValue([MEETING])
     await app.record()
     app.actions.setTranscribeOnStop(on)
     await app.stopRecording()
     await app.answer(failure)
 
     expect(app.state().importJob).toMatchObject({ phase: 'error', message })
-    expect(app.state().meetings).toHaveLength(listed)
     expect(app.events().some(([name]) => name === 'transcription_failed')).toBe(on)
     expect(app.reports().at(-1)?.phase).toBe('idle')
   })
@@ -216,6 +214,12 @@ describe('no loss goes unsaid', () => {
     ['noAudio', 'В записи не оказалось звука'],
   ] as const)('what an earlier run left says what became of it: %s', async (outcome, text) => {
     const app = await startRecordingApp()
+    await app.record()
+    await app.stopRecording()
+    const jobId = app.state().importJob?.jobId
+    push('kelo:recordingRescued', { jobId, hasNotes: true, outcome })
+    // The page's own stop says so itself.
+    expect(app.state().importJob?.phase).toBe('asr')
     push('kelo:recordingRescued', { title: 'a & b', hasNotes: true, outcome })
     expect(app.state().importJob?.message).toContain(text)
   })
@@ -231,21 +235,20 @@ describe('no loss goes unsaid', () => {
   })
 })
 
-test('a cancel during the persist is repeated once the job exists, and leaves no card', async () => {
+test('a cancel before the tracks have arrived leaves no card', async () => {
   const persist = Promise.withResolvers<WavTracks>()
-  const app = await startRecordingApp({ api: { stopCapture: () => persist.promise } })
+  const stopCapture = vi.fn(() => persist.promise)
+  const app = await startRecordingApp({ api: { stopCapture } })
   await app.record()
   await app.stopRecording()
   const jobId = app.state().importJob?.jobId
   app.actions.cancelImportJob()
-  app.kelo.cancelImport.mockClear()
-
-  persist.resolve({ path: '/tmp/recording.wav', sampleRate: 16_000 })
-  await settle()
   expect(app.kelo.cancelImport).toHaveBeenCalledExactlyOnceWith(jobId)
-  expect(app.kelo.cancelImport).toHaveBeenCalledAfter(app.kelo.transcribe)
+  // By this the main process knows the tracks when they come.
+  expect(stopCapture).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ jobId }))
 
-  await app.answer(WORKER_CANCELLED_MSG)
+  persist.reject(new Error(WORKER_CANCELLED_MSG))
+  await settle()
   expect(app.state()).toMatchObject({ importJob: null, recording: { phase: 'idle' } })
   expect(app.events()).toEqual([['recording_started']])
 })

@@ -22,18 +22,17 @@ import type { RecordingStart } from './start.ts'
 import { stopFailureOf } from './stopFailure.ts'
 
 export interface StopDeps extends ModuleDeps {
-  list: Pick<MeetingList, 'insertMeeting' | 'insertMissing'>
+  list: Pick<MeetingList, 'insertMeeting'>
   jobs: Jobs
 }
 
 /** A recording on its way to becoming a meeting. Newer ones may start and stop meanwhile. */
 interface Stop extends RecordingStart {
+  jobId: string
   /** What the recording slot holds until this stop settles or a newer recording takes it. */
   parked: RecordingState
   details: Omit<SaveRecordingAudioOnlyRequest, 'wavPath'> & { title: string }
 }
-
-type RecordingJob = ImportJob & { jobId: string }
 
 const durationOf = ({ details }: Stop) => ({ duration_bucket: durationBucket(details.elapsedSec) })
 
@@ -45,6 +44,8 @@ function settleRecordingStores({ isLatest }: Stop): void {
 
 export function createRecordingStop(deps: StopDeps & { live(): RecordingStart | null }) {
   const { store, kelo, track, list, jobs, live } = deps
+  /** By their jobs. The main process also tells of these, for a page that comes after this one. */
+  const ownStops = new Set<string>()
   const ownsSlot = (stop: Stop) => store.get().recording === stop.parked
 
   function reportNotes(notes: MeetingNote[]): void {
@@ -94,17 +95,20 @@ export function createRecordingStop(deps: StopDeps & { live(): RecordingStart | 
     return card
   }
 
-  /** From here on the main process answers for the recording, whatever becomes of this page. */
-  function handOver({ details, parked }: Stop) {
+  async function requestMeeting({ jobId, details, parked }: Stop): Promise<Meeting> {
     const { participantCount, transcribeOnStop: transcribe } = parked
-    return kelo.stopCapture({ ...details, participantCount, transcribe })
+    // From here on the main process answers for the recording, whatever becomes of this page.
+    const known = { ...details, participantCount, transcribe, jobId }
+    const { path: wavPath } = await kelo.stopCapture(known)
+    return transcribe
+      ? kelo.transcribe({ ...details, wavPath, participantCount, jobId })
+      : kelo.saveRecordingAudioOnly({ ...details, wavPath })
   }
 
   async function saveAudioOnly(stop: Stop): Promise<void> {
     const { title, notes } = stop.details
     try {
-      const { path } = await handOver(stop)
-      const meeting = await kelo.saveRecordingAudioOnly({ ...stop.details, wavPath: path })
+      const meeting = await requestMeeting(stop)
       settle(stop, () => showMeeting(stop, meeting))
       jobs.sayEnd(title)
     } catch (error) {
@@ -116,19 +120,8 @@ export function createRecordingStop(deps: StopDeps & { live(): RecordingStart | 
     }
   }
 
-  async function requestTranscript(stop: Stop, jobId: string): Promise<Meeting> {
-    const { details, parked } = stop
-    const { path } = await handOver(stop)
-    const { participantCount } = parked
-    const transcript = kelo.transcribe({ ...details, wavPath: path, participantCount, jobId })
-    // A cancel during the persist named a job that the main process did not know yet. Now it
-    // does, and cancelling it is also what deletes the WAV.
-    if (jobs.hasCancelMark(jobId)) kelo.cancelImport(jobId).catch(logFailure('cancelImport'))
-    return transcript
-  }
-
-  function finishTranscription(stop: Stop, job: RecordingJob, meeting: Meeting): void {
-    jobs.takeCancelMark(job.jobId)
+  function finishTranscription(stop: Stop, job: ImportJob, meeting: Meeting): void {
+    jobs.takeCancelMark(stop.jobId)
     settle(stop, () => {
       showMeeting(stop, meeting)
       track('transcription_completed', durationOf(stop))
@@ -139,18 +132,16 @@ export function createRecordingStop(deps: StopDeps & { live(): RecordingStart | 
     })
   }
 
-  async function failTranscription(stop: Stop, job: RecordingJob, error: unknown): Promise<void> {
+  function failTranscription(stop: Stop, job: ImportJob, error: unknown): void {
     const { recording, message } = stopFailureOf(error, 'transcribe', stop.details.notes)
     // Only a loss that the user has asked for goes without a word.
-    if (jobs.takeCancelMark(job.jobId) && recording === 'lost') {
-      return settle(stop, () => jobs.drop(job))
+    if (jobs.takeCancelMark(stop.jobId) && recording === 'lost') {
+      settle(stop, () => jobs.drop(job))
+      return
     }
 
     logFailure('stop/transcribe')(error)
     track('transcription_failed', { error_code: transcriptionErrorCode(error) })
-    if (recording === 'kept') {
-      await kelo.listMeetings().then(list.insertMissing, logFailure('listMeetings'))
-    }
     const card = recording === 'kept' ? errorCard(job.title, message) : lossCard(stop, message)
     settle(stop, () => {
       returnToOrigin(stop)
@@ -159,11 +150,11 @@ export function createRecordingStop(deps: StopDeps & { live(): RecordingStart | 
   }
 
   function transcribe(stop: Stop): void {
-    const jobId = crypto.randomUUID()
-    const { title } = stop.details
-    const job: RecordingJob = { title, phase: 'asr', meetingId: null, source: 'recording', jobId }
+    const { details, jobId } = stop
+    const { title } = details
+    const job: ImportJob = { title, phase: 'asr', meetingId: null, source: 'recording', jobId }
     jobs.add(job)
-    requestTranscript(stop, jobId).then(
+    requestMeeting(stop).then(
       (meeting) => finishTranscription(stop, job, meeting),
       (error) => failTranscription(stop, job, error),
     )
@@ -178,6 +169,7 @@ export function createRecordingStop(deps: StopDeps & { live(): RecordingStart | 
     reportNotes(notes)
     const stop: Stop = {
       ...start,
+      jobId: crypto.randomUUID(),
       parked: { ...recording, phase: 'processing' },
       details: {
         title: clampRecordingTitle(recording.title) || defaultTitle(),
@@ -187,6 +179,8 @@ export function createRecordingStop(deps: StopDeps & { live(): RecordingStart | 
         notes,
       },
     }
+
+    ownStops.add(stop.jobId)
 
     store.batch(() => {
       store.set((state) => ({
@@ -200,5 +194,5 @@ export function createRecordingStop(deps: StopDeps & { live(): RecordingStart | 
     })
   }
 
-  return stopRecording
+  return { stopRecording, isOwnStop: (jobId = '') => ownStops.has(jobId) }
 }
