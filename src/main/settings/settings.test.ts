@@ -38,22 +38,6 @@ test.each(['', '\0\0', '{"storageDir":"/arch', 'null', '[true]'])(
   },
 )
 
-test('a damaged file does not cost the chosen meetings folder', () => {
-  const folder = tempDir()
-  const file = path.join(folder, 'settings.json')
-  fs.writeFileSync(file, '{"storageDir":"/archive"}')
-  createSettings(folder).read()
-
-  fs.writeFileSync(file, '\0\0')
-  createSettings(folder).patch({ onboardingDone: true })
-  expect(createSettings(folder).read()).toMatchObject({ storageDir: '/archive' })
-
-  fs.rmSync(file)
-  createSettings(folder).read()
-  fs.writeFileSync(file, '')
-  expect(createSettings(folder).read()).not.toHaveProperty('storageDir')
-})
-
 test('unknown keys and wrong values are dropped without costing the rest', () => {
   const { settings, stored } = settingsHolding(
     JSON.stringify({

@@ -5,7 +5,7 @@ import { SHARE_MAIL_CLIENTS, THEME_MODES } from '@kelo/shared-types'
 import { z } from 'zod'
 import { errorCode, errorMessage } from '../../shared/errors.ts'
 import { jsonParse } from '../../shared/json.ts'
-import { replaceFileSync, writeFileAtomicSync } from '../util/atomicFile.ts'
+import { writeFileAtomicSync } from '../util/atomicFile.ts'
 
 /** A value of the wrong type is dropped, so that it never costs the other settings. */
 const lenient = <T extends z.ZodType>(schema: T) => schema.optional().catch(undefined)
@@ -98,46 +98,17 @@ function readStored(file: string): PersistedSettings | undefined {
   }
 }
 
-function readKeptFolder(file: string): string | undefined {
-  try {
-    const folder = fs.readFileSync(file, 'utf8')
-    return path.isAbsolute(folder) ? folder : undefined
-  } catch {
-    // It is only the copy. Most users have chosen no folder, and so have none.
-    return undefined
-  }
-}
-
 export function createSettings(userDataDir: string): Settings {
   const settingsPath = path.join(userDataDir, 'settings.json')
-  /**
-   * The chosen meetings folder once more, so that damaged settings do not part the next recordings
-   * from the earlier ones. This file is written only when the choice changes.
-   */
-  const folderPath = path.join(userDataDir, 'meetings-folder.txt')
-  let keptFolder = readKeptFolder(folderPath)
   /** As last read. Nobody else writes the file, so it still holds while that cannot be read. */
   let known: PersistedSettings | undefined
   let isDamaged = false
 
-  function keep(settings: PersistedSettings): PersistedSettings {
-    known = settings
-    if (settings.storageDir !== keptFolder) {
-      keptFolder = settings.storageDir
-      try {
-        replaceFileSync(folderPath, Buffer.from(keptFolder ?? ''))
-      } catch (error) {
-        // The settings themselves name the folder.
-        console.error('Kelo: failed to note the meetings folder', errorCode(error))
-      }
-    }
-    return settings
-  }
-
   function load(): PersistedSettings {
     const stored = readStored(settingsPath)
     isDamaged = !stored
-    return keep(stored ?? { ...DAMAGED, ...(keptFolder && { storageDir: keptFolder }) })
+    known = stored ?? DAMAGED
+    return known
   }
 
   return {
@@ -154,8 +125,8 @@ export function createSettings(userDataDir: string): Settings {
       // It may be all that still tells where the user's recordings are.
       if (isDamaged) fs.copyFileSync(settingsPath, `${settingsPath}.damaged`)
       const changed = { ...stored, ...update }
-      writeFileAtomicSync(settingsPath, JSON.stringify(changed, null, 2))
-      keep(changed)
+      writeFileAtomicSync(settingsPath, JSON.stringify(changed, null, 2), { flush: true })
+      known = changed
     },
   }
 }
