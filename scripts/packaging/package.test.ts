@@ -128,7 +128,7 @@ describe.runIf(process.platform === 'linux')('a package', () => {
     const [heard, turns, vector] = await Promise.all([
       asr.transcribeExisting(wav, 'm1'),
       diar.diarize(wav, { jobId: 'j1', meetingId: 'm1' }, () => {}),
-      embedder.embedQuery('бюджет'),
+      embedder.embedPassage('бюджет'),
     ])
 
     expect(JSON.stringify(heard)).toMatch(/обсудим бюджет/)

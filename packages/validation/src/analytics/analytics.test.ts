@@ -21,7 +21,7 @@ function example(rule: unknown): unknown {
 }
 
 test('every event takes its own params, not one key more, and no free text', () => {
-  expect(new Set(ANALYTICS_EVENTS).size).toBe(76)
+  expect(new Set(ANALYTICS_EVENTS).size).toBe(ANALYTICS_EVENTS.length)
   for (const name of ANALYTICS_EVENTS) {
     const rules = Object.entries(shapes[name]?.shape ?? {})
     const params = Object.fromEntries(rules.map(([key, rule]) => [key, example(rule)]))

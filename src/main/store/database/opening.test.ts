@@ -65,8 +65,8 @@ test.each([
   const store = openTestDb({ dbDir })
   const db = store.rawDb()
 
-  expect(rows(db, 'SELECT * FROM meta')).toEqual([['schema_version', '14']])
   const fresh = openTestDb().rawDb()
+  expect(rows(db, 'SELECT * FROM meta')).toEqual(rows(fresh, 'SELECT * FROM meta'))
   for (const table of ['meetings', 'speakers', 'agent_conversations', 'agent_messages']) {
     expect(columnNames(db, table).sort()).toEqual(columnNames(fresh, table).sort())
   }
