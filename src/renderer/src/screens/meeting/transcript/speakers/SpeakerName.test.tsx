@@ -35,6 +35,17 @@ test('offers the other attendees, narrows them as one types, and renames once on
   expect(options()).toEqual([])
 })
 
+test('offers the names again on a click and on typing, however the list was closed', () => {
+  const { field, type, press, options } = setUp()
+  press('Escape')
+  expect(options()).toEqual([])
+  fireEvent.click(field)
+  expect(options()).toEqual(['Ведущий', 'Гость'])
+  press('Enter')
+  type('Вед')
+  expect(options()).toEqual(['Ведущий'])
+})
+
 test('the arrows wrap round the list, and a refused name gives way to the stored one', async () => {
   const { field, onRename, press } = setUp()
   for (const key of ['ArrowUp', 'ArrowDown', 'Enter']) press(key)

@@ -103,8 +103,10 @@ export function SpeakerName({ speakerKey, name, attendees, onRename }: SpeakerNa
         aria-activedescendant={suggestions[highlight] && `${listId}-${highlight}`}
         {...tipIfClipped(text)}
         onFocus={() => setOpen(true)}
+        onClick={() => setOpen(true)}
         onChange={(event) => {
           setTyped(event.target.value)
+          setOpen(true)
           setHighlight(-1)
         }}
         onKeyDown={handleKey}
