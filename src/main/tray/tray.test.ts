@@ -152,22 +152,20 @@ test('picks show at once and follow the window; only the project outlives a reco
   expect(picks(await open())).toBe('Проект: Без проекта, Участники: Авто')
 })
 
-test('a recording goes to the empty project on screen, unless another has been picked', async () => {
-  const { report, click, open, callPage } = await setUp()
+test('the menu names the project that was chosen last, in the window or here, without being opened', async () => {
+  const { report, click, callPage } = await setUp()
   const startsIn = async () => {
-    const { menu } = await open()
-    await click('Начать запись')
+    const { menu } = await click('Начать запись')
     return [menu[3], callPage.mock.lastCall?.[1]]
   }
   const project = (name: string) => [`Проект: ${name}`, { project: name, participantCount: null }]
 
   await report('idle', { project: 'Sales' })
   expect(await startsIn()).toEqual(project('Sales'))
-  await report('idle')
-  expect(await startsIn()).toEqual(project('Без проекта'))
-  await report('idle', { project: 'Sales' })
   await click('Проект', 'Ops')
   expect(await startsIn()).toEqual(project('Ops'))
+  await report('idle', { project: 'Без проекта' })
+  expect(await startsIn()).toEqual(project('Без проекта'))
 })
 
 test('lists the five newest meetings on one line each, and survives lists that fail', async () => {

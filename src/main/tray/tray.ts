@@ -35,12 +35,6 @@ function withoutList(what: string) {
   }
 }
 
-/** An absent count leaves the tray's own; null, the automatic one, replaces it. */
-function resyncTrayRecordingOptions(options: TrayRecordingOptions, status: RecordingStatus) {
-  const { project = options.project, participantCount = options.participantCount } = status
-  return { project, participantCount }
-}
-
 /** The icon and its menu. They know of a recording only what the page reports. */
 export function createTray(deps: TrayDeps) {
   const { api, machine, translator, window } = deps
@@ -49,8 +43,6 @@ export function createTray(deps: TrayDeps) {
   const icon = deps.systemTray.create(trayImageFor('idle', machine))
   let status: RecordingStatus | null = null
   let options: TrayRecordingOptions = { project: DEFAULT_PROJECT_NAME, participantCount: null }
-  /** The empty project on screen, which says that a recording will appear there. A pick goes over it. */
-  let onScreen: string | undefined
 
   const listProjects = async () => [
     ...new Set([
@@ -65,7 +57,7 @@ export function createTray(deps: TrayDeps) {
 
   const commands: TrayCommands = {
     async start() {
-      const project = await existing(onScreen ?? options.project)
+      const project = await existing(options.project)
       void actions.startRecordingFromTray({ ...options, project })
     },
     cancel: actions.cancelFromTray,
@@ -75,7 +67,6 @@ export function createTray(deps: TrayDeps) {
     async pickProject(picked) {
       const project = await existing(picked)
       options = { ...options, project }
-      onScreen = undefined
       window.push('kelo:trayUpdateProject', project)
       void rebuildTrayMenu()
     },
@@ -108,8 +99,7 @@ export function createTray(deps: TrayDeps) {
     ])
     if (!isCurrent()) return
 
-    if (!projects.includes(options.project)) options = { ...options, project: DEFAULT_PROJECT_NAME }
-    const project = projects.find((name) => name === onScreen) ?? options.project
+    const project = projects.find((name) => name === options.project) ?? DEFAULT_PROJECT_NAME
     const content = { status, options: { ...options, project }, projects, meetings }
     icon.setMenu(buildTrayMenuSpec(content, commands, translator.t))
   }
@@ -123,14 +113,15 @@ export function createTray(deps: TrayDeps) {
     const optionsChanged =
       next.project !== previous?.project || next.participantCount !== previous?.participantCount
 
-    if (optionsChanged) onScreen = isActive ? undefined : next.project
-    if (isActive) options = resyncTrayRecordingOptions(options, next)
-    // A count holds for one recording; the project stays.
-    else if (shapeChanged) options = { ...options, participantCount: null }
+    // An absent value leaves the tray's own; null, the automatic count, replaces it.
+    const { project = options.project, participantCount = options.participantCount } = next
+    if (isActive) options = { project, participantCount }
+    // A count holds for one recording.
+    else options = { project, participantCount: shapeChanged ? null : options.participantCount }
 
     showStatusLine()
     if (shapeChanged) showImage()
-    if (shapeChanged || (isActive && optionsChanged)) void rebuildTrayMenu()
+    if (shapeChanged || optionsChanged) void rebuildTrayMenu()
   }
 
   function refresh(): Promise<void> {

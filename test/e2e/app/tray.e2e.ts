@@ -58,11 +58,19 @@ test('on macOS a meeting is recorded from the menu bar while the window is hidde
     menu: expect.arrayContaining(['Проект: R&D', 'Участники: Авто']),
   })
 
-  await test.step('an empty project on screen is where the next recording will appear', async () => {
+  await test.step('the last choice of a project wins, and the menu tells it before it is opened', async () => {
+    const menu = async () => (await host.tray())?.menu
+    const projectOf = async () => (await menu())?.find((item) => item.startsWith('Проект'))
     await button(page, 'Новый проект').click()
     await page.keyboard.type('Найм')
     await page.keyboard.press('Enter')
-    await choose(app, 'Проект: Найм', 'Найм')
+    await expect.poll(projectOf).toBe('Проект: Найм')
+
+    await choose(app, 'Проект', 'R&D')
+    await expect(page.getByRole('heading', { level: 1 })).toHaveText('R&D')
+    await pressRecord(page)
+    await expect.poll(menu).toContain('Пауза')
+    expect(await projectOf()).toBe('Проект: R&D')
   })
 })
 

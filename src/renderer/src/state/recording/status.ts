@@ -5,7 +5,7 @@ import { isSame } from '../../lib/store.ts'
 import { onWindow, teardownOf } from '../../lib/teardown.ts'
 import type { AppStore } from '../appStore.ts'
 import { isCapturing, reportedPhase } from '../recordingState.ts'
-import { emptyProjectOnScreen } from './start.ts'
+import { nextProject } from './start.ts'
 
 /** Tells the main process what its tray shows and its quit guard decides by. */
 export function reportRecordingStatus(store: AppStore): Unsubscribe {
@@ -17,7 +17,7 @@ export function reportRecordingStatus(store: AppStore): Unsubscribe {
     const status = {
       phase: reportedPhase(state),
       elapsedSec: getShownSec(),
-      project: isCapturing(phase) ? project : (emptyProjectOnScreen(state) ?? undefined),
+      project: isCapturing(phase) ? project : nextProject(state),
       participantCount,
     }
     if (isSame(status, reported)) return

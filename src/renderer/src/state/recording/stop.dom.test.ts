@@ -31,7 +31,7 @@ test('a stop leaves at once, and its job goes through recognition and the split'
   expect(app.state()).toMatchObject({ route: 'calendar', importJob: { phase: 'asr' } })
   const jobId = app.state().importJob?.jobId
   for (const late of ['Stop', 'Resume', 'Cancel'] as const) push(`kelo:trayRequest${late}`)
-  push('kelo:trayUpdateProject', 'Too late')
+  push('kelo:trayUpdateProject', 'For the next one')
   await settle()
   expect(app.kelo.transcribe).toHaveBeenCalledExactlyOnceWith({
     jobId,
@@ -54,7 +54,7 @@ test('a stop leaves at once, and its job goes through recognition and the split'
       .map(({ phase, elapsedSec }) => `${phase} ${elapsedSec}`)
       .join(', '),
   ).toBe(
-    'idle 0, recording 0, recording 0, recording 1, recording 2, paused 2, recording 2, recording 3, processing 3, idle 0',
+    'idle 0, recording 0, recording 0, recording 1, recording 2, paused 2, recording 2, recording 3, processing 3, processing 3, idle 0',
   )
   expect(app.events()).toEqual([
     ['recording_started'],

@@ -2,8 +2,9 @@ import type { Unsubscribe } from '../../../../shared/listeners.ts'
 import { TRAY_START_ENTRY } from '../../../../shared/trayStart.ts'
 import { teardownOf } from '../../lib/teardown.ts'
 import type { AppStore } from '../appStore.ts'
+import { isCapturing } from '../recordingState.ts'
 import type { RecordingControls } from './controls.ts'
-import type { StartOverrides } from './start.ts'
+import { emptyProjectOnScreen, type StartOverrides } from './start.ts'
 
 declare global {
   interface Window {
@@ -29,7 +30,7 @@ interface TrayCommandsDeps {
 export function listenToTray(deps: TrayCommandsDeps): Unsubscribe {
   const { store, controls, defaults } = deps
   const tray = window.keloCapture
-  const isIdle = () => store.get().recording.phase === 'idle'
+  const isRecording = () => isCapturing(store.get().recording.phase)
   window[TRAY_START_ENTRY] = deps.startFromTray
 
   return teardownOf(
@@ -39,12 +40,14 @@ export function listenToTray(deps: TrayCommandsDeps): Unsubscribe {
     tray?.onTrayRequestResume(controls.resumeRecording),
     tray?.onTrayRequestCancel(controls.cancelRecording),
     tray?.onTrayUpdateProject((project) => {
-      if (isIdle()) defaults.setDefaultProject(project)
-      else controls.setRecordingProject(project)
+      if (isRecording()) return controls.setRecordingProject(project)
+      defaults.setDefaultProject(project)
+      // The one on screen would go on saying that the next recording will appear there.
+      if (emptyProjectOnScreen(store.get()) !== null) store.set({ projectFilter: project })
     }),
     tray?.onTrayUpdateParticipantCount((count) => {
-      if (isIdle()) defaults.setNextParticipantCount(count)
-      else controls.setParticipantCount(count)
+      if (isRecording()) controls.setParticipantCount(count)
+      else defaults.setNextParticipantCount(count)
     }),
   )
 }
