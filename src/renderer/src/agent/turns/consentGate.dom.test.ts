@@ -62,7 +62,7 @@ test('a cancel, a failed write and a failed check each end the question unsent',
   agent.kelo.getSettings.mockRejectedValueOnce(new Error('no settings'))
   await agent.ask('три')
 
-  expect(agent.state().thread.map(({ error }) => error?.text)).toEqual([
+  expect(agent.state().thread.map(({ error }) => error?.text())).toEqual([
     'Нужно согласие на отправку данных во внешний ИИ-сервис',
     'Не удалось связаться с ассистентом. Проверьте интернет',
     'Что-то пошло не так, попробуйте ещё раз',

@@ -231,7 +231,8 @@ describe('a failure', () => {
     const agent = await startAgent()
     await agent.ask('вопрос')
     await fail(agent)
-    expect(agent.last()).toMatchObject({ pending: false, searching: false, error: { text } })
+    expect(agent.last()).toMatchObject({ pending: false, searching: false })
+    expect(agent.last()?.error?.text()).toBe(text)
     expect(agent.events().slice(1)).toEqual([['agent_query_failed', { error_code: code }]])
     expect(agent.kelo.createAgentConversation).not.toHaveBeenCalled()
 
@@ -243,7 +244,7 @@ describe('a failure', () => {
     const { ask, service, last } = await startAgent({ state: ON_A_MEETING })
     await ask('вопрос')
     await service.search('ещё')
-    expect(last()?.error?.text).toBe(NO_ANSWER)
+    expect(last()?.error?.text()).toBe(NO_ANSWER)
   })
 
   test('of a retired model brings back the default and a new list, and sends nothing', async () => {
@@ -268,7 +269,9 @@ describe('a failure', () => {
       api: { getModels: () => Promise.reject(new Error('fetch failed')) },
     })
     await agent.ask('раз')
-    expect(agent.last()?.error?.text).toBe('Не удалось связаться с ассистентом. Проверьте интернет')
+    expect(agent.last()?.error?.text()).toBe(
+      'Не удалось связаться с ассистентом. Проверьте интернет',
+    )
     agent.kelo.getModels.mockResolvedValue([])
     await agent.ask('два')
     expect(agent.service.requests).toMatchObject([{ query: 'два' }])

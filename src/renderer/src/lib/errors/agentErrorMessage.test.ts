@@ -5,6 +5,11 @@ import { agentErrorMessage } from './agentErrorMessage.ts'
 const PREFIX = "Error invoking remote method 'kelo:generateSummary': Error: "
 const POOL = 'Kelo backend: HTTP 402 [device_free_pool_exhausted]'
 
+function explain(message: string) {
+  const { text, ...more } = agentErrorMessage(new Error(PREFIX + message))
+  return { text: text(), ...more }
+}
+
 test.each([
   ['CONSENT_REQUIRED', /^Нужно согласие/],
   ['Kelo backend: HTTP 400 [template_not_found]', /^Шаблон не найден$/],
@@ -12,7 +17,7 @@ test.each([
   ['Kelo backend: HTTP 502 [fetch_failed]', /^Что-то пошло не так/],
   ['Kelo backend: HTTP 402', /^Что-то пошло не так/],
 ])('explains "%s" and leaves room for another try', (message, text) => {
-  expect(agentErrorMessage(new Error(PREFIX + message))).toEqual({
+  expect(explain(message)).toEqual({
     text: expect.stringMatching(text),
   })
 })
@@ -25,7 +30,7 @@ test.each([
   ['device_free_agent_pool_exhausted', /^Бюджет агента исчерпан$/],
   ['quota_exceeded_monthly', /в этом периоде закончились$/],
 ])('reads "%s" as a spent balance, with no figures but its own', (message, text) => {
-  expect(agentErrorMessage(new Error(PREFIX + message))).toEqual({
+  expect(explain(message)).toEqual({
     text: expect.stringMatching(text),
     quota: true,
   })
@@ -37,5 +42,5 @@ test('is in the language chosen since', async () => {
   onTestFinished(async () => {
     await i18n.changeLanguage('ru')
   })
-  expect(failure.text).toMatch(/^Sending data /)
+  expect(failure.text()).toMatch(/^Sending data /)
 })

@@ -12,7 +12,8 @@ import {
 
 /** What stands in the place of an answer or a summary that could not be had. */
 export interface AgentErrorInfo {
-  text: string
+  /** Asked anew whenever it is shown, since the language can change meanwhile. */
+  text: () => string
   /** A balance is spent, so there is no point in offering another try. */
   quota?: true
   /** Another try would fail the same way. */
@@ -51,9 +52,7 @@ function textOf(code: string | undefined, failure: unknown): string {
 export function agentErrorMessage(failure: unknown): AgentErrorInfo {
   const code = extractErrorCode(failure)
   return {
-    get text() {
-      return textOf(code, failure)
-    },
+    text: () => textOf(code, failure),
     ...(code === TRANSCRIPT_TOO_LONG && { tooLong: true }),
     ...(isQuotaErrorCode(code) && { quota: true }),
   }

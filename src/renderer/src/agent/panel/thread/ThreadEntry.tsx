@@ -87,7 +87,7 @@ function Answer({ entry, time }: EntryProps) {
 function Failure({ error }: { error: AgentErrorInfo }) {
   // Has the text follow the language.
   useTranslation()
-  const { text } = error
+  const text = error.text()
   useSaid(text)
   return (
     <p className="notice danger agent-error">

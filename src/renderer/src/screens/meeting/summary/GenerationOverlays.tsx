@@ -43,7 +43,7 @@ function GenerationCard({ meeting, generation }: GenerationProps) {
   // The new summary is there a moment before its generation ends.
   const [replaces] = useState(meeting.summaryGenerated)
   const failed = phase.name === 'failed'
-  const text = failed ? phase.error.text : t(replaces ? 'regenerating' : 'generating')
+  const text = failed ? phase.error.text() : t(replaces ? 'regenerating' : 'generating')
 
   // The summary's own tab has an alert for the failure.
   const isAlerted = useAppState((state) => failed && state.meetingTab === 'summary')

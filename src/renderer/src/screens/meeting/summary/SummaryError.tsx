@@ -7,7 +7,7 @@ export function SummaryError({ phase }: { phase: GenerationPhase }) {
   if (phase.name !== 'failed') return null
   return (
     <SheetAlert>
-      <p>{phase.error.text}</p>
+      <p>{phase.error.text()}</p>
       {phase.notesHint && <p>{t('summaryTooLongHint')}</p>}
     </SheetAlert>
   )

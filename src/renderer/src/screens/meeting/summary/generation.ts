@@ -35,11 +35,7 @@ const IDLE: GenerationPhase = { name: 'idle' }
 
 const genericFailure = (): GenerationPhase => ({
   name: 'failed',
-  error: {
-    get text() {
-      return i18n.t('meetingDetail:genericGenerateError')
-    },
-  },
+  error: { text: () => i18n.t('meetingDetail:genericGenerateError') },
 })
 
 /**
