@@ -7,6 +7,7 @@ import type { ComponentType } from 'react'
 import { createRoot } from 'react-dom/client'
 import { TooltipLayer } from '../../src/renderer/src/components/tooltip/TooltipLayer.tsx'
 import { i18n } from '../../src/renderer/src/i18n/i18n.ts'
+import { keepFocus } from '../../src/renderer/src/lib/browser/focusKeeper.ts'
 
 const files = import.meta.glob<ComponentType>('./sections/*.tsx', { import: 'Section' })
 const sections = new Map(
@@ -36,6 +37,7 @@ document.documentElement.dataset.theme = view.theme
 document.documentElement.lang = view.lang
 await i18n.changeLanguage(view.lang)
 
+keepFocus()
 createRoot(root).render(
   <>
     <nav className="gallery-nav">

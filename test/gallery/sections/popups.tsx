@@ -36,13 +36,10 @@ type OpenMenu = Pick<FixedMenuProps, 'anchor' | 'onClose'> & {
 
 function MenuOwner({ name, menu }: { name: string; menu: (open: OpenMenu) => ReactNode }) {
   const [trigger, setTrigger] = useState<HTMLElement | null>(null)
-  function onClose({ restoreFocus }: { restoreFocus: boolean }) {
-    if (restoreFocus) trigger?.focus()
-    setTrigger(null)
-  }
+  const onClose = () => setTrigger(null)
   function onPick(id: string) {
     report('picked', id)
-    onClose({ restoreFocus: true })
+    onClose()
   }
   return (
     <>

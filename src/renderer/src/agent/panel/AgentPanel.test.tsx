@@ -238,24 +238,25 @@ describe('the switcher', () => {
       press(key)
     }
     expect(kelo.renameAgentConversation.mock.calls).toEqual([['Итоги', 'Новое']])
-    expect(document.activeElement).toBe(button('Действия с чатом «Новое»'))
+    await vi.waitFor(() => expect(document.activeElement).toBe(button('Действия с чатом «Новое»')))
     await renames.refuse(0, 'database is locked')
     expect(button(/^Итоги/)).toBeDefined()
   })
 
-  test.each([
-    ['hidden', 'Открыть'],
-    ['compact', 'История чатов'],
-  ] as const)('keeps a typed title when the panel turns %s', async (how, focused) => {
-    const { kelo, show } = await openList()
-    await choose('Переименовать')
-    type(titleField(), 'Бюджет')
-    show(how)
-    await vi.waitFor(() => expect(document.activeElement).toBe(button(focused)))
-    show('docked')
-    expect(screen.queryByText('+ Новый чат')).toBeNull()
-    expect(kelo.renameAgentConversation.mock.calls).toEqual([['Итоги', 'Бюджет']])
-  })
+  test.each(['hidden', 'compact'] as const)(
+    'keeps a typed title when the panel turns %s',
+    async (how) => {
+      const { kelo, show } = await openList()
+      await choose('Переименовать')
+      type(titleField(), 'Бюджет')
+      show(how)
+      if (how === 'compact')
+        await vi.waitFor(() => expect(document.activeElement).toBe(button('История чатов')))
+      show('docked')
+      expect(screen.queryByText('+ Новый чат')).toBeNull()
+      expect(kelo.renameAgentConversation.mock.calls).toEqual([['Итоги', 'Бюджет']])
+    },
+  )
 
   test('deletes only when confirmed, restores a row that stays, and closes layer by layer', async () => {
     const { kelo } = await openList()

@@ -1,5 +1,6 @@
 import { classNames, Icon, KeloAgentMark, Resizer } from '@kelo/ui'
 import { type KeyboardEvent, type ReactNode, useId, useLayoutEffect, useRef } from 'react'
+import { flushSync } from 'react-dom'
 import { useTranslation } from 'react-i18next'
 import { useAppActions, useAppState } from '../../state/useApp.ts'
 import type { Presentation } from './presentation.ts'
@@ -36,11 +37,17 @@ export function Rail({ presentation, activity, children }: RailProps) {
   const titleId = useId()
   const compact = presentation === 'compact'
 
+  /** Unlike a way to another screen, it leads back to the button that opened the panel. */
+  function hide(): void {
+    flushSync(toggleAgent)
+    document.querySelector<HTMLElement>('.agent-toggle')?.focus()
+  }
+
   // An open pop-up or dialog takes the key before it gets here.
   function closeOnEscape(event: KeyboardEvent): void {
     if (event.key !== 'Escape' || event.defaultPrevented || event.nativeEvent.isComposing) return
     event.stopPropagation()
-    toggleAgent()
+    hide()
   }
 
   return (
@@ -48,7 +55,6 @@ export function Rail({ presentation, activity, children }: RailProps) {
       ref={rail}
       className={classNames('agent-rail', compact && 'compact')}
       hidden={presentation === 'hidden'}
-      data-focus-heir=".agent-toggle"
       tabIndex={-1}
       aria-labelledby={titleId}
       onKeyDown={compact ? closeOnEscape : undefined}
@@ -79,7 +85,7 @@ export function Rail({ presentation, activity, children }: RailProps) {
             type="button"
             className="icon-btn"
             aria-label={t('hideAgentAriaLabel')}
-            onClick={toggleAgent}
+            onClick={hide}
           >
             <Icon name="panelRight" size={18} />
           </button>

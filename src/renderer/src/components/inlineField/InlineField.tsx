@@ -1,82 +1,86 @@
 import { classNames } from '@kelo/ui'
-import { type KeyboardEvent, useEffect, useRef } from 'react'
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { afterPress } from '../../lib/browser/presses.ts'
 import { useEscape } from '../overlay/dismissal.ts'
+import { useFocusScope } from '../overlay/focus.ts'
 import { isLeft, useRemoval } from './leaving.ts'
 
 interface InlineFieldProps {
   label: string
+  /** The name in force. Without one, a blank name is offered too. */
   initial?: string
   placeholder?: string
-  maxLength?: number
-  readOnly?: boolean
+  maxLength: number
   className?: string
-  /** What becomes of the typed text when the user leaves the field. */
-  onLeave: 'commit' | 'discard'
-  onCommit: (typed: string) => void
-  /** After a key, the owner gives the focus back to the control that the field replaced. */
-  onClose: (how: { byKey: boolean }) => void
+  /** Leaving the field gives up what was typed. */
+  discardOnLeave?: boolean
+  /** Gets a trimmed name that differs from the initial one. Refused with `false`, it stays. */
+  onCommit: (name: string) => unknown
+  /** The field goes away, and gives the focus back if it still has it. */
+  onClose: () => void
 }
 
-/** A text field that stands in for a label during one edit. Enter commits and Escape discards. */
+/**
+ * A text field that stands in for a name during one edit. Enter and leaving commit, Escape discards.
+ * What it stands in for is best hidden meanwhile, so that it is there to take the focus back.
+ */
 export function InlineField(props: InlineFieldProps) {
-  const { label, initial, placeholder, className, onLeave, onCommit, onClose } = props
+  const { label, initial, className, discardOnLeave, onCommit, onClose, ...input } = props
   const field = useRef<HTMLInputElement>(null)
-  // The field loses the focus as it closes, and that must not end the edit a second time.
-  const ended = useRef(false)
+  const [typed, setTyped] = useState(initial ?? '')
+  const [busy, setBusy] = useState(false)
+  // Neither offered to the owner yet, nor given up.
+  const isFresh = useRef(false)
 
-  useEffect(() => {
-    field.current?.focus()
-    field.current?.select()
-  }, [])
+  useFocusScope(field)
+  useEffect(() => field.current?.select(), [])
 
-  function end(outcome: 'commit' | 'discard', how: { byKey: boolean }) {
-    if (ended.current || !field.current) return
-    ended.current = true
-    if (outcome === 'commit') onCommit(field.current.value)
-    if (how.byKey) onClose(how)
-    else afterPress(() => onClose(how))
+  function close() {
+    isFresh.current = false
+    afterPress(onClose)
   }
 
-  useEscape(() => end('discard', { byKey: true }))
-  useRemoval(() => {
-    const typed = field.current?.value !== field.current?.defaultValue
-    if (typed && onLeave === 'commit') end(onLeave, { byKey: false })
-  })
+  async function commit() {
+    const name = typed.trim()
+    if (name === initial || (initial && !name)) return close()
+    isFresh.current = false
+    setBusy(true)
+    if ((await onCommit(name)) !== false) return close()
+    setBusy(false)
+    field.current?.focus()
+  }
+
+  function leave() {
+    if (isFresh.current && !discardOnLeave) void commit()
+    else if (!busy) close()
+  }
+
+  useEscape(() => busy || close())
+  useRemoval(() => isFresh.current && leave())
 
   function handleKey(event: KeyboardEvent) {
     if (event.nativeEvent.isComposing || event.key !== 'Enter') return
     // Or Enter would go on to press the control that takes the focus.
     event.preventDefault()
-    end('commit', { byKey: true })
+    if (!busy) void commit()
   }
 
   return (
     <input
+      {...input}
       ref={field}
       className={classNames('input', className)}
       aria-label={label}
-      placeholder={placeholder}
-      defaultValue={initial}
-      maxLength={props.maxLength}
-      readOnly={props.readOnly}
+      value={typed}
+      readOnly={busy}
+      // A row that is known by its name makes way for another as it is renamed.
+      data-focus-heir={busy && initial ? `[data-named=${JSON.stringify(typed.trim())}]` : undefined}
+      onChange={(event) => {
+        isFresh.current = true
+        setTyped(event.target.value)
+      }}
       onKeyDown={handleKey}
-      onBlur={(event) => isLeft(event) && end(onLeave, { byKey: false })}
+      onBlur={(event) => isLeft(event) && leave()}
     />
   )
-}
-
-/** For the control that a field replaces, which can take the focus only once it is drawn again. */
-export function useFocusReturn() {
-  const wanted = useRef(false)
-  return {
-    ref(control: HTMLElement | null) {
-      if (!control || !wanted.current) return
-      wanted.current = false
-      control.focus()
-    },
-    after({ byKey }: { byKey: boolean }) {
-      wanted.current = byKey
-    },
-  }
 }

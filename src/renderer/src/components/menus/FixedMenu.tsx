@@ -7,20 +7,16 @@ import {
   useOutsidePress,
   useResize,
 } from '../overlay/dismissal.ts'
+import { useFocusScope } from '../overlay/focus.ts'
 import type { Box } from '../overlay/placement.ts'
 import { focusMenu, moveMenuFocus } from './menuFocus.ts'
 import { useViewportFit } from './useViewportFit.ts'
-
-export interface MenuCloseReason {
-  /** True after Escape: the owner gives the focus back to the menu's trigger. */
-  restoreFocus: boolean
-}
 
 export interface FixedMenuProps {
   anchor: Pick<Box, 'top' | 'bottom' | 'left'>
   label: string
   /** May be called more than once before the owner removes the menu. */
-  onClose: (reason: MenuCloseReason) => void
+  onClose: () => void
   /** The trigger. A press on it is left to its own click, which toggles the menu. */
   ignore: Element | null | undefined
   /** Changes when the items are swapped, so that the menu is placed and focused anew. */
@@ -36,14 +32,13 @@ export function FixedMenu({ anchor, label, onClose, ignore, focusKey, children }
   useEffect(() => {
     if (menu.current) focusMenu(menu.current)
   }, [focusKey])
+  useFocusScope(menu)
 
-  const dismiss = () => onClose({ restoreFocus: false })
-  const leave = () => onClose({ restoreFocus: true })
-  useEscape(leave)
-  useResize(leave)
-  useAnchorScroll(() => ignore, dismiss)
-  useDialogOver(dismiss)
-  useOutsidePress(() => [menu.current, ignore], dismiss)
+  useEscape(onClose)
+  useResize(onClose)
+  useAnchorScroll(() => ignore, onClose)
+  useDialogOver(onClose)
+  useOutsidePress(() => [menu.current, ignore], onClose)
 
   return createPortal(
     <div

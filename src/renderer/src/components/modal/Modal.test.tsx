@@ -1,7 +1,8 @@
 import { fireEvent, render, screen } from '@testing-library/react'
 import { userEvent } from '@testing-library/user-event'
 import { createRef, type ReactNode } from 'react'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { keepFocus } from '../../lib/browser/focusKeeper.ts'
 import { useEscape } from '../overlay/dismissal.ts'
 import { Modal } from './Modal.tsx'
 
@@ -30,19 +31,21 @@ test.each([
   },
 )
 
-test('the caller can choose where the focus starts and where it returns', () => {
+test('the focus goes where the caller wants it, and back to where it was', () => {
+  onTestFinished(keepFocus())
   const initialFocusRef = createRef<HTMLInputElement>()
-  const triggerRef = createRef<HTMLInputElement>()
-  render(<input ref={triggerRef} />)
+  render(<input />)
+  const opener = screen.getByRole('textbox')
+  opener.focus()
   const { unmount } = render(
-    <Modal onClose={vi.fn()} initialFocusRef={initialFocusRef} triggerRef={triggerRef}>
+    <Modal onClose={vi.fn()} initialFocusRef={initialFocusRef}>
       <input />
       <input ref={initialFocusRef} />
     </Modal>,
   )
   expect(document.activeElement).toBe(initialFocusRef.current)
   unmount()
-  expect(document.activeElement).toBe(triggerRef.current)
+  expect(document.activeElement).toBe(opener)
 })
 
 test.each<[string, ReactNode]>([

@@ -8,15 +8,17 @@ import {
   useLayoutEffect,
   useRef,
 } from 'react'
-import { type FocusScopeOptions, trapTab, useFocusScope } from '../overlay/focus.ts'
+import { trapTab, useFocusScope } from '../overlay/focus.ts'
 import { isTopModal, registerModal } from '../overlay/modalStack.ts'
 
-interface ModalProps extends FocusScopeOptions {
+interface ModalProps {
   /** Asked on Escape and on a backdrop gesture. The caller closes the dialog by not rendering it. */
   onClose: () => void
   children: ReactNode
   className?: string
   labelledBy?: string
+  /** Takes the focus on opening, in place of the first control. */
+  initialFocusRef?: RefObject<HTMLElement | null>
   /** Its message, which is read out after its name. */
   describedBy?: string
   /** The application opened this dialog by itself; it is not counted among the user's. */
@@ -66,7 +68,7 @@ export function Modal(props: ModalProps) {
     raise(card.current.parentElement)
     return registerModal(card.current, automatic)
   }, [automatic])
-  useFocusScope(card, props)
+  useFocusScope(card, props.initialFocusRef)
 
   const backdropGesture = useBackdropGesture(card, () => {
     if (cardIfTopmost()) onClose()

@@ -1,5 +1,6 @@
 import { BUSY_BUTTON, classNames, Icon, type IconName } from '@kelo/ui'
 import { type ReactNode, useId } from 'react'
+import { createPortal } from 'react-dom'
 import { useScreenBeneath } from '../overlay/dismissal.ts'
 import { Modal } from './Modal.tsx'
 
@@ -38,7 +39,8 @@ export function QuestionDialog(props: QuestionDialogProps) {
   }
   useScreenBeneath(cancel)
 
-  return (
+  // Not among the rows of the list that it may be about.
+  return createPortal(
     <Modal
       className={classNames('dialog-compact', props.className)}
       labelledBy={titleId}
@@ -72,6 +74,7 @@ export function QuestionDialog(props: QuestionDialogProps) {
           {props.confirmLabel}
         </button>
       </div>
-    </Modal>
+    </Modal>,
+    document.body,
   )
 }

@@ -35,14 +35,8 @@ export function NoteTypeChip({ type, atSec, onChange, disabled }: NoteTypeChipPr
     setAnchor(anchor ? null : currentTarget.getBoundingClientRect())
   }
 
-  // A press elsewhere takes the focus on from the chip, by which the editor learns that it is left.
-  function close() {
-    setAnchor(null)
-    chip.current?.focus({ preventScroll: true })
-  }
-
   function choose(choice: Choice) {
-    close()
+    setAnchor(null)
     if (choice !== current) onChange(choice === 'none' ? undefined : choice)
   }
 
@@ -66,7 +60,12 @@ export function NoteTypeChip({ type, atSec, onChange, disabled }: NoteTypeChipPr
         {t(`type.${current}`)}
       </button>
       {anchor && (
-        <FixedMenu anchor={anchor} ignore={chip.current} label={label} onClose={close}>
+        <FixedMenu
+          anchor={anchor}
+          ignore={chip.current}
+          label={label}
+          onClose={() => setAnchor(null)}
+        >
           {CHOICES.map((choice) => (
             <MenuItem
               key={choice}

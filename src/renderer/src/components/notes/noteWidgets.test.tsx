@@ -1,5 +1,6 @@
 import { fireEvent, render, screen } from '@testing-library/react'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { keepFocus } from '../../lib/browser/focusKeeper.ts'
 import { NotesBudget } from './NotesBudget.tsx'
 import { NoteTypeChip } from './NoteTypeChip.tsx'
 
@@ -8,6 +9,7 @@ test.each([
   ['Без типа', [[undefined]]],
   ['Задача', []],
 ])('choosing "%s" for a task reports %j and gives the focus back', (name, reports) => {
+  onTestFinished(keepFocus())
   const onChange = vi.fn()
   render(<NoteTypeChip type="task" atSec={95} onChange={onChange} />)
   const chip = screen.getByRole('button', { name: 'Тип заметки: Задача' })

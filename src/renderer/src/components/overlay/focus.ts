@@ -1,10 +1,5 @@
-import { type RefObject, useEffect, useEffectEvent, useState } from 'react'
-import {
-  focusHolder,
-  passFocusOn,
-  rememberOpener,
-  tabStops,
-} from '../../lib/browser/focusKeeper.ts'
+import { type RefObject, useEffect, useState } from 'react'
+import { focusHolder, openScope, tabStops } from '../../lib/browser/focusKeeper.ts'
 
 /** The buttons of a radio group are one stop: Tab leaves the group from any of them. */
 function inOneRadioGroup(one: Element, other: Element): boolean {
@@ -33,36 +28,25 @@ export function trapTab(
   next.focus()
 }
 
-export interface FocusScopeOptions {
-  /** Takes the focus on opening, in place of the first focusable element. */
-  initialFocusRef?: RefObject<HTMLElement | null>
-  /** Gets the focus back on closing, in place of the element that had it before. */
-  triggerRef?: RefObject<HTMLElement | null>
-}
-
 /**
- * Moves the focus into a dialog or popover when it mounts and gives it back when it unmounts,
- * unless something else has taken it by then. The element needs `tabIndex={-1}`.
+ * Moves the focus into a dialog, menu or popover when it mounts, unless its content has taken it
+ * already. When it unmounts, the focus goes back to where it was, if it is still inside. The element
+ * needs `tabIndex={-1}`.
  */
 export function useFocusScope(
   ref: RefObject<HTMLElement | null>,
-  { initialFocusRef, triggerRef }: FocusScopeOptions = {},
+  first?: RefObject<HTMLElement | null>,
 ): void {
-  // Content that focuses itself does so before the effect below can see who had the focus.
-  const [focusedBeforeMount] = useState(focusHolder)
-
-  const enter = useEffectEvent((scope: HTMLElement) => {
-    const hasFocus = scope.contains(document.activeElement)
-    const opener = triggerRef?.current ?? (hasFocus ? focusedBeforeMount : focusHolder())
-    if (initialFocusRef?.current) initialFocusRef.current.focus()
-    else if (!hasFocus) (tabStops(scope)[0] ?? scope).focus()
-    rememberOpener(scope, opener)
-  })
+  // By the time of the effect, the content may have focused itself.
+  const [opener] = useState(focusHolder)
 
   useEffect(() => {
     const scope = ref.current
     if (!scope) return
-    enter(scope)
-    return () => passFocusOn(scope)
-  }, [ref])
+    if (!scope.contains(document.activeElement)) {
+      const target = first?.current ?? tabStops(scope)[0] ?? scope
+      target.focus({ preventScroll: true })
+    }
+    return openScope(scope, opener)
+  }, [ref, first, opener])
 }

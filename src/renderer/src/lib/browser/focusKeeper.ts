@@ -1,66 +1,27 @@
 import type { Unsubscribe } from '../../../../shared/listeners.ts'
 
-const FOCUSABLE = 'button, [href], input, select, textarea, [tabindex], [contenteditable="true"]'
+const CONTROLS = 'button, [href], input, select, textarea, [tabindex], [contenteditable="true"]'
+
+/** How far a control that can no longer take the focus looks around itself for another. */
 const REGIONS = 'main, aside, [role="dialog"]'
 
-/** Whether the element shows, on a screen that nothing covers. */
-const isReachable = (element: Element): boolean =>
-  element.isConnected &&
-  !element.closest('[inert], [hidden]') &&
-  // jsdom has no layout.
-  (element.checkVisibility?.() ?? true)
+/** Has the focus, or had it as it went away. Who clicks beside everything is at the heading. */
+let holder: HTMLElement | null = null
 
-const canTakeFocus = (element: Element): element is HTMLElement =>
-  element instanceof HTMLElement &&
-  element !== document.body &&
-  !element.matches(':disabled') &&
-  isReachable(element)
+/** Who gets the focus that an element takes away with it. */
+const heirs = new WeakMap<Element, Element | null>()
+
+/** The open dialogs and pop-ups, oldest first. */
+const scopes: HTMLElement[] = []
+
+const canTakeFocus = (element: Element): boolean =>
+  element.isConnected && !element.closest('[inert], [hidden], :disabled')
 
 /** The elements inside `scope` that Tab stops at, in document order. */
 export function tabStops(scope: Element): HTMLElement[] {
-  return [...scope.querySelectorAll(FOCUSABLE)]
-    .filter(canTakeFocus)
-    .filter((element) => !element.matches('[tabindex="-1"]'))
-}
-
-interface Place {
-  /**
-   * What the element lay in, from the inside out, as far as its region. A screen is left out: once
-   * everything in it has been replaced, it is another one.
-   */
-  ancestors: Element[]
-  /** The region's controls, in document order. */
-  controls: Element[]
-  /** What the screen was called. */
-  screen?: string | undefined
-}
-
-/** Where each element stood when it last got the focus. */
-const places = new WeakMap<Element, Place>()
-
-/** What had the focus before each dialog or popover. */
-const openers = new WeakMap<Element, Element>()
-
-let lastFocused: Element | null = null
-
-const screenName = () => document.querySelector('main h1')?.textContent
-
-function remember(element: Element): void {
-  lastFocused = element
-  const region = element.closest(REGIONS)
-  if (!region) return
-  const ancestors: Element[] = []
-  for (let at = element; at !== region && at.parentElement; at = at.parentElement) {
-    if (at.parentElement.localName !== 'main') ancestors.push(at.parentElement)
-  }
-  const controls = [...region.querySelectorAll(FOCUSABLE)]
-  places.set(element, { ancestors, controls, screen: screenName() })
-}
-
-/** The focused element, or the one that had the focus until it was disabled or removed. */
-export function focusHolder(): Element | null {
-  const { activeElement } = document
-  return activeElement === document.body ? lastFocused : activeElement
+  return [...scope.querySelectorAll<HTMLElement>(CONTROLS)].filter(
+    (element) => canTakeFocus(element) && !element.matches('[tabindex="-1"]'),
+  )
 }
 
 /**
@@ -71,96 +32,97 @@ export function isTyping(): boolean {
   return document.activeElement?.matches('input, textarea, [contenteditable="true"]') ?? false
 }
 
-export function rememberOpener(popup: Element, opener: Element | null): void {
-  if (opener && !popup.contains(opener)) openers.set(popup, opener)
+export const focusHolder = () => holder
+
+/** The ref of a row in a list, whose heir is the next row, or else the one before. */
+export const passToNextRow = (row: HTMLElement | null) => () => {
+  if (row) heirs.set(row, row.nextElementSibling ?? row.previousElementSibling)
 }
 
-/** What now stands where the element stood, or else the last control before that. */
-function neighbourOf(element: Element): HTMLElement | undefined {
-  const { ancestors, controls } = places.get(element) ?? { ancestors: [], controls: [] }
-  const before = controls.slice(0, controls.indexOf(element)).findLast(canTakeFocus)
-  const isAfter = (stop: Element) =>
-    !before || before.compareDocumentPosition(stop) & Node.DOCUMENT_POSITION_FOLLOWING
-  const stops = ancestors
-    .filter(isReachable)
-    .map(tabStops)
-    .find(({ length }) => length > 0)
-  return stops?.find(isAfter) ?? stops?.at(-1)
+/** What an element names in `data-focus-heir`; of several, the first that is there. */
+function namedBy(element: Element): Element | undefined {
+  const selector = element.getAttribute('data-focus-heir')
+  return selector ? [...document.querySelectorAll(selector)].find(canTakeFocus) : undefined
 }
 
-function screenHeading(): HTMLElement | undefined {
-  // In a narrow window the agent covers the screen.
-  const screen = [...document.querySelectorAll<HTMLElement>('main, .agent-rail')].find(isReachable)
-  const heading = screen?.querySelector('h1') ?? screen
-  if (heading) heading.tabIndex = -1
-  return heading
+/** The element itself, if it is a control, or else the first control in it. */
+function controlIn(element: Element): HTMLElement | undefined {
+  if (!canTakeFocus(element)) return undefined
+  return element instanceof HTMLElement && element.matches(CONTROLS)
+    ? element
+    : tabStops(element)[0]
 }
 
-/** A panel over the screen closes for what its control has led to, and not only for its opener. */
-function hasLedElsewhere(panel: Element, control: Element): boolean {
-  const place = places.get(control)
-  return panel.matches(REGIONS) && place !== undefined && place.screen !== screenName()
+/** The heading of the screen, or of the agent that covers it. */
+function heading(): HTMLElement | null {
+  const view = document.querySelector<HTMLElement>('main:not([inert] *), .agent-rail')
+  const found = view?.querySelector('h1') ?? view
+  // Or it could not take the focus.
+  if (found) found.tabIndex = -1
+  return found
 }
 
-/** What the user goes on with after the element has gone, or the element itself if it is back. */
-function heirOf(element: Element): HTMLElement | undefined {
-  // A screen stands in for a control until one has had the focus.
-  if (canTakeFocus(element) && element.matches(FOCUSABLE)) return element
-  for (let gone: Element | null = element; gone && !isReachable(gone); gone = gone.parentElement) {
-    const opener = openers.get(gone)
-    if (opener) return heirOf(opener)
-    const named = gone instanceof HTMLElement && gone.dataset.focusHeir
-    const heir = named && [...document.querySelectorAll(named)].findLast(canTakeFocus)
-    if (heir && !hasLedElsewhere(gone, element)) return heir
+/** Gives the focus that an element takes away with it to its heir, or else to the heading. */
+function passFocusOn(gone: Element): void {
+  if (!holder || !gone.contains(holder)) return
+  // Each is asked once: the rows of a list that goes away as a whole have named one another.
+  const asked = new Set<Element>()
+  let at: Element | null = gone
+  do {
+    const heir: Element | null | undefined = asked.has(at) ? null : (namedBy(at) ?? heirs.get(at))
+    asked.add(at)
+    at = heir ?? (at.matches(REGIONS) ? null : at.parentElement)
+  } while (at && !controlIn(at))
+  const next = (at && controlIn(at)) ?? scopes.at(-1) ?? heading()
+  next?.focus({ preventScroll: true })
+}
+
+/**
+ * Says that a dialog or pop-up is open. As it closes, the focus goes back to its opener, unless the
+ * user has taken it elsewhere.
+ */
+export function openScope(scope: HTMLElement, opener: Element | null): () => void {
+  heirs.set(scope, opener)
+  scopes.push(scope)
+  return () => {
+    scopes.splice(scopes.indexOf(scope), 1)
+    passFocusOn(scope)
   }
-  return neighbourOf(element) ?? screenHeading()
-}
-
-/** Gives the focus to whatever follows on an element that has gone, unless something else has it. */
-export function passFocusOn(element: Element): void {
-  const { activeElement } = document
-  if (activeElement !== document.body && !element.contains(activeElement)) return
-  heirOf(element)?.focus({ preventScroll: true })
 }
 
 /**
  * The browser drops the focus when the focused control is disabled, hidden or removed. This hands it
- * on to
- * - the element that had the focus before, if a dialog or popover has closed;
- * - what a control or panel names in `data-focus-heir`, of several the last that can take it;
- * - the control that now stands in its place;
- * - the heading of the screen.
+ * on to the heir that the control, or what went away with it, has named, or else to the heading.
  */
 export function keepFocus(): Unsubscribe {
-  let frame = 0
-  let timer: ReturnType<typeof setTimeout> | undefined
-  let isPending = false
-  /** The control went away, as opposed to one that the user has left for no other. */
-  let isLost = false
+  let isWaiting = false
+  const isLost = () =>
+    holder !== null && document.activeElement === document.body && !canTakeFocus(holder)
 
-  function restore(): void {
-    isPending = false
-    if (!lastFocused || document.activeElement !== document.body) return
-    isLost = false
-    passFocusOn(lastFocused)
+  function settle(): void {
+    isWaiting = false
+    if (holder && isLost()) passFocusOn(holder)
   }
 
   function check(): void {
-    // Until something has had the focus, only a new screen takes it.
-    lastFocused ??= document.querySelector('main[data-screen]')
-    if (isPending || !lastFocused || document.activeElement !== document.body) return
-    isLost ||= !canTakeFocus(lastFocused)
-    if (!isLost) return
-    isPending = true
+    holder ??= heading()
+    if (isWaiting || !isLost()) return
+    isWaiting = true
     // What takes the control's place may claim the focus itself, and does so once it is drawn.
-    frame = requestAnimationFrame(() => {
-      timer = setTimeout(restore)
-    })
+    setTimeout(settle)
   }
 
   function noteFocus({ target }: FocusEvent): void {
-    isLost = false
-    if (target instanceof Element) remember(target)
+    if (target instanceof HTMLElement) holder = target
+  }
+
+  function noteLeaving(): void {
+    // A control that is being removed is still there, and so it is behind another program.
+    queueMicrotask(() => {
+      if (document.activeElement !== document.body) return
+      if (holder && canTakeFocus(holder)) holder = heading()
+      check()
+    })
   }
 
   const observer = new MutationObserver(check)
@@ -170,15 +132,12 @@ export function keepFocus(): Unsubscribe {
     attributeFilter: ['disabled', 'hidden', 'inert'],
   })
   document.addEventListener('focusin', noteFocus)
-  // A control that is hidden loses the focus only when the browser next draws.
-  document.addEventListener('focusout', check)
+  document.addEventListener('focusout', noteLeaving)
 
   return () => {
     observer.disconnect()
     document.removeEventListener('focusin', noteFocus)
-    document.removeEventListener('focusout', check)
-    cancelAnimationFrame(frame)
-    clearTimeout(timer)
-    lastFocused = null
+    document.removeEventListener('focusout', noteLeaving)
+    holder = null
   }
 }

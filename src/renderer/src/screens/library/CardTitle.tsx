@@ -3,7 +3,7 @@ import { Icon } from '@kelo/ui'
 import { MEETING_TITLE_MAX } from '@kelo/validation'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { InlineField, useFocusReturn } from '../../components/inlineField/InlineField.tsx'
+import { InlineField } from '../../components/inlineField/InlineField.tsx'
 import { useAppActions } from '../../state/useApp.ts'
 
 interface CardTitleProps {
@@ -16,37 +16,26 @@ export function CardTitle({ meeting, onDelete }: CardTitleProps) {
   const { t } = useTranslation('library')
   const { renameMeeting } = useAppActions()
   const [renaming, setRenaming] = useState(false)
-  const focusReturn = useFocusReturn()
-
-  function rename(typed: string) {
-    const title = typed.trim()
-    // A refusal is logged where it happens, and shows as the old title staying.
-    if (title && title !== meeting.title) renameMeeting(meeting.id, title).catch(() => {})
-  }
-
-  if (renaming) {
-    return (
-      <InlineField
-        className="meeting-card-field serif"
-        label={t('card.titleInputAria')}
-        initial={meeting.title}
-        maxLength={MEETING_TITLE_MAX}
-        onLeave="commit"
-        onCommit={rename}
-        onClose={(how) => {
-          focusReturn.after(how)
-          setRenaming(false)
-        }}
-      />
-    )
-  }
 
   return (
     <>
-      <span className="meeting-card-title serif">{meeting.title}</span>
+      {renaming && (
+        <InlineField
+          className="meeting-card-field serif"
+          label={t('card.titleInputAria')}
+          initial={meeting.title}
+          maxLength={MEETING_TITLE_MAX}
+          // A refusal is logged where it happens, and shows as the old title staying.
+          onCommit={(title) => renameMeeting(meeting.id, title).catch(() => {})}
+          onClose={() => setRenaming(false)}
+        />
+      )}
+      <span className="meeting-card-title serif" hidden={renaming}>
+        {meeting.title}
+      </span>
       <button
-        ref={focusReturn.ref}
         type="button"
+        hidden={renaming}
         className="icon-btn"
         aria-label={t('card.renameAria')}
         aria-description={meeting.title}
@@ -56,6 +45,7 @@ export function CardTitle({ meeting, onDelete }: CardTitleProps) {
       </button>
       <button
         type="button"
+        hidden={renaming}
         className="icon-btn meeting-card-delete"
         aria-label={t('card.deleteAria')}
         aria-description={meeting.title}

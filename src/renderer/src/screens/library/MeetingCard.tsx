@@ -5,6 +5,7 @@ import { useTranslation } from 'react-i18next'
 import { DEMO_MEETING_ID } from '../../../../shared/demo/demoMeeting.ts'
 import { DeletionDialog } from '../../components/modal/DeletionDialog.tsx'
 import { TagEditor } from '../../components/tags/TagEditor.tsx'
+import { passToNextRow } from '../../lib/browser/focusKeeper.ts'
 import { isDocument } from '../../lib/meetings/meetingFacts.ts'
 import { useAppActions } from '../../state/useApp.ts'
 import { CardMeta, StatusBadges } from './CardFacts.tsx'
@@ -25,7 +26,7 @@ export const MeetingCard = memo(function MeetingCard({ meeting, allTags }: Meeti
 
   return (
     <>
-      <article className="card meeting-card" aria-label={title}>
+      <article ref={passToNextRow} className="card meeting-card" aria-label={title}>
         <button
           type="button"
           className="meeting-card-open"

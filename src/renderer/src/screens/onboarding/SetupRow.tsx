@@ -26,7 +26,14 @@ export function SetupRow(props: SetupRowProps) {
         <b>{title}</b>
         <p>{description}</p>
       </div>
-      <div className="setup-row-status">{children}</div>
+      {/* With a new key it goes away as a whole, and the next row's button takes the focus. */}
+      <div
+        key={`${settled} ${outcome}`}
+        className="setup-row-status"
+        data-focus-heir=".setup-row button"
+      >
+        {children}
+      </div>
     </li>
   )
 }

@@ -1,5 +1,5 @@
 import { CloseButton, classNames, Icon, type IconName } from '@kelo/ui'
-import { type ReactNode, useId, useState } from 'react'
+import { type ReactNode, useId } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Modal } from '../../components/modal/Modal.tsx'
 import type { SettingsSection } from '../../state/appState.ts'
@@ -20,17 +20,11 @@ const SECTIONS: { key: SettingsSection; icon: IconName; coach?: string }[] = [
   { key: 'calendars', icon: 'calendar' },
 ]
 
-/** The menu item that opens the dialog is gone by then, so the focus returns to the menu's button. */
-const accountButton = () => ({
-  current: document.querySelector<HTMLElement>('[data-coach="account"]'),
-})
-
 export function SettingsModal({ onAddCalendar }: { onAddCalendar?: () => void }) {
   const { t } = useTranslation('settings')
   const { closeSettings, setSettingsSection } = useAppActions()
   const section = useAppState((state) => state.settingsSection)
   const titleId = useId()
-  const [triggerRef] = useState(accountButton)
 
   // Held here, so that they outlast a switch of sections.
   const snapshot = useSettingsSnapshot()
@@ -45,12 +39,7 @@ export function SettingsModal({ onAddCalendar }: { onAddCalendar?: () => void })
   }
 
   return (
-    <Modal
-      className="settings"
-      labelledBy={titleId}
-      triggerRef={triggerRef}
-      onClose={closeSettings}
-    >
+    <Modal className="settings" labelledBy={titleId} onClose={closeSettings}>
       <nav className="settings-nav">
         <h2 id={titleId}>{t('chrome.modalTitle')}</h2>
         {SECTIONS.map(({ key, icon, coach }) => (

@@ -5,6 +5,7 @@ import { useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { InlineField } from '../../../components/inlineField/InlineField.tsx'
 import { tipIfClipped } from '../../../components/tooltip/tip.ts'
+import { passToNextRow } from '../../../lib/browser/focusKeeper.ts'
 import { formatConversationAge } from '../timeLabels.ts'
 import { DeleteConfirm, RowMenu } from './RowPopups.tsx'
 
@@ -22,21 +23,20 @@ export function ConversationRow({ row, isActive, onLoad, onRename, onDelete }: R
   const kebab = useRef<HTMLButtonElement>(null)
   const menuLabel = t('conversationMenuAriaLabel', { title: row.title })
 
-  function rest(restoreFocus: boolean): void {
-    setMode('idle')
-    if (restoreFocus) kebab.current?.focus()
-  }
+  const rest = () => setMode('idle')
 
   return (
-    <div className={classNames('agent-chat', isActive && mode !== 'rename' && 'on')}>
+    <div
+      ref={passToNextRow}
+      className={classNames('agent-chat', isActive && mode !== 'rename' && 'on')}
+    >
       {mode === 'rename' ? (
         <InlineField
           label={t('renameInputAriaLabel')}
           initial={row.title}
           maxLength={AGENT_CONVERSATION_TITLE_MAX}
-          onLeave="commit"
           onCommit={onRename}
-          onClose={({ byKey }) => rest(byKey)}
+          onClose={rest}
         />
       ) : (
         <button

@@ -1,16 +1,17 @@
-import { type RefObject, useEffect, useId, useRef, useState } from 'react'
+import { type RefObject, useId, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { MenuItem } from '../../../components/menus/MenuItem.tsx'
-import { focusMenu, moveMenuFocus } from '../../../components/menus/menuFocus.ts'
+import { moveMenuFocus } from '../../../components/menus/menuFocus.ts'
 import { useViewportFit } from '../../../components/menus/useViewportFit.ts'
 import { happenedIn, useEscape, usePageEvent } from '../../../components/overlay/dismissal.ts'
+import { useFocusScope } from '../../../components/overlay/focus.ts'
 
 const MENU_WIDTH = 160
 const CONFIRM_WIDTH = 236
 
 interface RowPopupProps {
   anchor: RefObject<HTMLElement | null>
-  onClose: (restoreFocus: boolean) => void
+  onClose: () => void
   onDelete: () => void
 }
 
@@ -25,10 +26,10 @@ function useRowPopup({ anchor, onClose }: RowPopupProps, width: number) {
   const position = useViewportFit(ref, box, (box?.right ?? 0) - width)
 
   function closeIfElsewhere(event: Event): void {
-    if (!happenedIn(event, ref.current) && !happenedIn(event, anchor.current)) onClose(false)
+    if (!happenedIn(event, ref.current) && !happenedIn(event, anchor.current)) onClose()
   }
 
-  useEscape(() => onClose(true))
+  useEscape(onClose)
   usePageEvent('scroll', () => setBox(measure()))
   usePageEvent('mousedown', closeIfElsewhere)
   usePageEvent('focusin', closeIfElsewhere)
@@ -39,9 +40,7 @@ function useRowPopup({ anchor, onClose }: RowPopupProps, width: number) {
 export function RowMenu(props: RowPopupProps & { label: string; onRename: () => void }) {
   const { t } = useTranslation('common')
   const { ref, style } = useRowPopup(props, MENU_WIDTH)
-  useEffect(() => {
-    if (ref.current) focusMenu(ref.current)
-  }, [ref])
+  useFocusScope(ref)
 
   return (
     <div
@@ -64,7 +63,7 @@ export function DeleteConfirm(props: RowPopupProps) {
   const { ref, style } = useRowPopup(props, CONFIRM_WIDTH)
   const promptId = useId()
   const cancel = useRef<HTMLButtonElement>(null)
-  useEffect(() => cancel.current?.focus({ preventScroll: true }), [])
+  useFocusScope(ref, cancel)
 
   return (
     <div
@@ -79,7 +78,7 @@ export function DeleteConfirm(props: RowPopupProps) {
       <button type="button" className="btn sm danger" onClick={props.onDelete}>
         {t('common:delete')}
       </button>
-      <button ref={cancel} type="button" className="btn sm" onClick={() => props.onClose(true)}>
+      <button ref={cancel} type="button" className="btn sm" onClick={props.onClose}>
         {t('common:cancel')}
       </button>
     </div>

@@ -27,9 +27,7 @@ export function useConversationList() {
       loadConversation(id).catch(logged('load agent conversation'))
     },
 
-    rename({ id, title: previous }: AgentConversationSummary, typed: string): void {
-      const title = typed.trim()
-      if (title === '' || title === previous) return
+    rename({ id, title: previous }: AgentConversationSummary, title: string): void {
       showTitle(id, title)
       renameAgentConversation(id, title).catch((error) => {
         logged('rename agent conversation')(error)

@@ -13,6 +13,7 @@ export function DemoPromptChips() {
     <fieldset
       className="agent-chips agent-prompts"
       aria-label={t('demoPromptsAriaLabel')}
+      data-focus-heir=".agent-box textarea"
       data-coach="agent-questions"
     >
       {prompts.map((prompt) => (

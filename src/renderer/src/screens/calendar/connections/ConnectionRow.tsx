@@ -4,12 +4,13 @@ import {
   type CalendarConnectionSummary,
   type CalendarRenameRequest,
 } from '@kelo/validation'
-import { useRef, useState } from 'react'
+import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { ErrorLine } from '../../../components/ErrorLine.tsx'
-import { NameField } from '../../../components/inlineField/NameField.tsx'
+import { InlineField } from '../../../components/inlineField/InlineField.tsx'
 import { tip, tipIfClipped } from '../../../components/tooltip/tip.ts'
 import { formatLocale } from '../../../i18n/i18n.ts'
+import { passToNextRow } from '../../../lib/browser/focusKeeper.ts'
 import { logFailure } from '../../../lib/errors/logFailure.ts'
 import { calendarBridge } from '../data/calendarBridge.ts'
 import { displayDomain } from './displayDomain.ts'
@@ -72,7 +73,6 @@ export function ConnectionRow({ connection, onChanged, onDelete }: ConnectionRow
   const [editing, setEditing] = useState(false)
   // It outlasts an edit that is given up, since the name is then still the old one.
   const [failed, setFailed] = useState(false)
-  const renameButton = useRef<HTMLButtonElement>(null)
 
   async function rename(newName: string): Promise<boolean> {
     const isRenamed = await requestRename({ connectionId, name: newName })
@@ -86,13 +86,8 @@ export function ConnectionRow({ connection, onChanged, onDelete }: ConnectionRow
     setEditing(true)
   }
 
-  function endRename(_name: string, { byKey }: { byKey: boolean }) {
-    setEditing(false)
-    if (byKey) renameButton.current?.focus()
-  }
-
   return (
-    <li className="cal-conn">
+    <li ref={passToNextRow} className="cal-conn">
       <div className="cal-conn-text">
         <div className="cal-conn-title">
           {!editing ? (
@@ -105,12 +100,12 @@ export function ConnectionRow({ connection, onChanged, onDelete }: ConnectionRow
               </span>
             </>
           ) : (
-            <NameField
+            <InlineField
               label={t('rename.label')}
               initial={name}
               maxLength={CALENDAR_NAME_MAX}
-              onSubmit={rename}
-              onClose={endRename}
+              onCommit={rename}
+              onClose={() => setEditing(false)}
             />
           )}
         </div>
@@ -120,7 +115,6 @@ export function ConnectionRow({ connection, onChanged, onDelete }: ConnectionRow
 
       <RefreshButton connection={connection} onSettled={onChanged} />
       <button
-        ref={renameButton}
         type="button"
         className="icon-btn"
         aria-label={t('renameAria', { name })}

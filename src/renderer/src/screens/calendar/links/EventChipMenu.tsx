@@ -27,7 +27,7 @@ export function EventChipMenu(props: EventChipMenuProps) {
   const reason = openDisabledReason(meeting)
 
   const closeAnd = (action: () => void) => () => {
-    menu.onClose({ restoreFocus: true })
+    menu.onClose()
     action()
   }
 

@@ -20,6 +20,7 @@ export function MeetingEventChip({ meeting }: { meeting: ListedMeeting }) {
   const signedIn = useAppState((state) => state.signedIn)
   const chip = useRef<HTMLButtonElement>(null)
   const [mode, setMode] = useState<Mode>({ name: 'rest' })
+  const rest = () => setMode({ name: 'rest' })
   const { send, busy, failure, forgetFailure } = useMeetingChange()
 
   const dayIso = itemDayIso(meeting)
@@ -30,11 +31,6 @@ export function MeetingEventChip({ meeting }: { meeting: ListedMeeting }) {
   const isLinked = Boolean(linkOf(meeting)?.connectionId)
   // Deleting a calendar leaves its links, without their titles.
   const title = isLinked ? eventTitle(meeting.calendarEventTitle) : t('noEvent')
-
-  function closeMenu({ restoreFocus }: { restoreFocus: boolean }) {
-    setMode({ name: 'rest' })
-    if (restoreFocus) chip.current?.focus()
-  }
 
   function pickEvent() {
     if (!signedIn) return requestSignIn()
@@ -53,7 +49,7 @@ export function MeetingEventChip({ meeting }: { meeting: ListedMeeting }) {
         aria-disabled={busy}
         aria-busy={busy}
         onClick={({ currentTarget }) => {
-          if (mode.name === 'menu') closeMenu({ restoreFocus: true })
+          if (mode.name === 'menu') rest()
           else if (!busy) setMode({ name: 'menu', anchor: currentTarget.getBoundingClientRect() })
         }}
       >
@@ -81,15 +77,11 @@ export function MeetingEventChip({ meeting }: { meeting: ListedMeeting }) {
           isLinked={isLinked}
           onPickEvent={pickEvent}
           onUnlink={() => send('unlinkMeeting', { meetingId })}
-          onClose={closeMenu}
+          onClose={rest}
         />
       )}
       {mode.name === 'picking' && (
-        <EventPickerModal
-          meeting={meeting}
-          dayIso={dayIso}
-          onClose={() => setMode({ name: 'rest' })}
-        />
+        <EventPickerModal meeting={meeting} dayIso={dayIso} onClose={rest} />
       )}
     </>
   )

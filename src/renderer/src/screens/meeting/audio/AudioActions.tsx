@@ -107,7 +107,7 @@ function DeleteQuestion({ busy, onCancel, onConfirm }: DeleteQuestionProps) {
   const { t } = useTranslation(['audioPlayer', 'common'])
   const question = t('confirmDeleteQuestion')
   return (
-    <div className="audio-question">
+    <div className="audio-question" data-focus-heir="[role=tab][aria-selected=true]">
       {question}
       <button
         ref={focusOnMount}

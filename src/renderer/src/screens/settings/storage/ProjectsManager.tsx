@@ -4,9 +4,10 @@ import { useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { DEFAULT_PROJECT_NAME, projectOf } from '../../../../../shared/meetings/projects.ts'
 import { ErrorLine } from '../../../components/ErrorLine.tsx'
-import { NameField } from '../../../components/inlineField/NameField.tsx'
+import { InlineField } from '../../../components/inlineField/InlineField.tsx'
 import { ConfirmDeleteModal } from '../../../components/modal/ConfirmDeleteModal.tsx'
 import { tipIfClipped, tipLabel } from '../../../components/tooltip/tip.ts'
+import { passToNextRow } from '../../../lib/browser/focusKeeper.ts'
 import type { State } from '../../../state/appStore.ts'
 import { useAppState } from '../../../state/useApp.ts'
 import { useProjectEdits } from './useProjectEdits.ts'
@@ -15,10 +16,10 @@ import './projects.css'
 /** Stands for the project that is yet to be named. No real one has an empty name. */
 const NEW_PROJECT = ''
 
-type Step =
-  | { is: 'naming' | 'deleting'; project: string }
-  /** With a project, the button that opened its field gets the focus back. */
-  | { is: 'idle'; project?: string }
+interface Step {
+  is: 'naming' | 'deleting'
+  project: string
+}
 
 /** Unlike the pickers, the list has the catch-all project only while it is in use. */
 function listedProjects({ projectNames, meetings, projectsExtra }: State): string[] {
@@ -28,14 +29,12 @@ function listedProjects({ projectNames, meetings, projectsExtra }: State): strin
   return projectNames.filter((name) => hasCatchAll || name !== DEFAULT_PROJECT_NAME)
 }
 
-const takeFocus = (button: HTMLElement | null) => button?.focus()
-
 export function ProjectsManager() {
   const { t } = useTranslation(['settings', 'common'])
   const projects = useAppState(listedProjects)
   const edits = useProjectEdits()
-  const [step, setStep] = useState<Step>({ is: 'idle' })
-  const isAt = (is: Step['is'], project: string) => step.is === is && step.project === project
+  const [step, setStep] = useState<Step>()
+  const isAt = (is: Step['is'], project: string) => step?.is === is && step.project === project
   const errorText = edits.error ? t(`storage.projects.errors.${edits.error}`) : undefined
 
   // Pressing a button leaves the field, whose name is saved before the button gets its turn.
@@ -50,8 +49,8 @@ export function ProjectsManager() {
     setStep({ is, project })
   }
 
-  function closeField(project: string, { byKey }: { byKey: boolean }) {
-    setStep(waiting.current ?? { is: 'idle', project: byKey ? project : undefined })
+  function goOn() {
+    setStep(waiting.current)
     waiting.current = undefined
   }
 
@@ -62,52 +61,32 @@ export function ProjectsManager() {
     return taken
   }
 
-  const fieldOpener = (project: string) => ({
-    ref: isAt('idle', project) ? takeFocus : undefined,
-    onClick: () => begin('naming', project),
-  })
-
   async function remove(project: string) {
-    if (await edits.remove(project)) closeField(NEW_PROJECT, { byKey: true })
+    if (await edits.remove(project)) goOn()
   }
 
-  const renameField = (project: string) => (
-    <NameField
-      label={t('storage.projects.renameAriaLabel')}
-      initial={project}
-      maxLength={PROJECT_NAME_MAX}
-      onSubmit={(name) => submit(edits.rename(project, name))}
-      onClose={closeField}
-    />
-  )
-
-  const nameAndButtons = (project: string) => (
+  const buttons = (project: string) => (
     <>
-      <span className="ellipsis" {...tipIfClipped(project)}>
-        {project}
-      </span>
-      {project !== DEFAULT_PROJECT_NAME && (
-        <>
-          <button
-            type="button"
-            className="icon-btn"
-            {...tipLabel(t('common:rename'))}
-            aria-description={project}
-            {...fieldOpener(project)}
-          >
-            <Icon name="edit" size={15} />
-          </button>
-          <button
-            type="button"
-            className="icon-btn danger"
-            {...tipLabel(t('common:delete'))}
-            aria-description={project}
-            onClick={() => begin('deleting', project)}
-          >
-            <Icon name="trash" size={15} />
-          </button>
-        </>
-      )}
+      <button
+        type="button"
+        className="icon-btn"
+        hidden={isAt('naming', project)}
+        {...tipLabel(t('common:rename'))}
+        aria-description={project}
+        onClick={() => begin('naming', project)}
+      >
+        <Icon name="edit" size={15} />
+      </button>
+      <button
+        type="button"
+        className="icon-btn danger"
+        hidden={isAt('naming', project)}
+        {...tipLabel(t('common:delete'))}
+        aria-description={project}
+        onClick={() => begin('deleting', project)}
+      >
+        <Icon name="trash" size={15} />
+      </button>
     </>
   )
 
@@ -115,33 +94,56 @@ export function ProjectsManager() {
     <div className="set-projects">
       <ul>
         {projects.map((project) => (
-          <li key={project} className="set-project" aria-label={project}>
+          <li
+            key={project}
+            ref={passToNextRow}
+            className="set-project"
+            data-named={project}
+            aria-label={project}
+          >
             <Icon name="folder" size={16} />
-            {isAt('naming', project) ? renameField(project) : nameAndButtons(project)}
+            {isAt('naming', project) ? (
+              <InlineField
+                label={t('storage.projects.renameAriaLabel')}
+                initial={project}
+                maxLength={PROJECT_NAME_MAX}
+                onCommit={(name) => submit(edits.rename(project, name))}
+                onClose={goOn}
+              />
+            ) : (
+              <span className="ellipsis" {...tipIfClipped(project)}>
+                {project}
+              </span>
+            )}
+            {project !== DEFAULT_PROJECT_NAME && buttons(project)}
           </li>
         ))}
       </ul>
-      <ErrorLine text={step.is !== 'deleting' && errorText} />
+      <ErrorLine text={step?.is !== 'deleting' && errorText} />
       <div className="set-project">
-        {isAt('naming', NEW_PROJECT) ? (
+        {isAt('naming', NEW_PROJECT) && (
           <>
             <Icon name="plusCircle" size={16} />
-            <NameField
+            <InlineField
               label={t('storage.projects.newNameAriaLabel')}
               placeholder={t('storage.projects.namePlaceholder')}
               maxLength={PROJECT_NAME_MAX}
-              onSubmit={(name) => submit(edits.create(name))}
-              onClose={(_, how) => closeField(NEW_PROJECT, how)}
+              onCommit={(name) => name === '' || submit(edits.create(name))}
+              onClose={goOn}
             />
           </>
-        ) : (
-          <button type="button" className="link-btn" {...fieldOpener(NEW_PROJECT)}>
-            <Icon name="plusCircle" size={16} />
-            {t('storage.projects.new')}
-          </button>
         )}
+        <button
+          type="button"
+          className="link-btn"
+          hidden={isAt('naming', NEW_PROJECT)}
+          onClick={() => begin('naming', NEW_PROJECT)}
+        >
+          <Icon name="plusCircle" size={16} />
+          {t('storage.projects.new')}
+        </button>
       </div>
-      {step.is === 'deleting' && (
+      {step?.is === 'deleting' && (
         <ConfirmDeleteModal
           title={t('storage.projects.confirmDelete.title')}
           sub={t('storage.projects.confirmDelete.sub', { name: step.project })}
@@ -150,7 +152,7 @@ export function ProjectsManager() {
           deletingLabel={t('common:deleting')}
           busy={edits.busy}
           error={errorText}
-          onCancel={() => setStep({ is: 'idle' })}
+          onCancel={() => setStep(undefined)}
           onConfirm={() => remove(step.project)}
         />
       )}

@@ -1,4 +1,3 @@
-import { useRef } from 'react'
 import { FirstStepsChecklist } from '../../../guidance/checklist/FirstStepsChecklist.tsx'
 import { useAppActions, useAppState } from '../../../state/useApp.ts'
 import type { SectionProps } from '../shape.ts'
@@ -11,8 +10,7 @@ import './account.css'
 export function AccountArea({ shape, onNavigate }: SectionProps) {
   const accountOpen = useAppState((state) => state.accountOpen)
   const whatsNewOpen = useAppState((state) => state.whatsNewOpen)
-  const { openWhatsNew, closeWhatsNew } = useAppActions()
-  const row = useRef<HTMLButtonElement>(null)
+  const { closeWhatsNew } = useAppActions()
 
   return (
     <div className="account-area">
@@ -22,10 +20,10 @@ export function AccountArea({ shape, onNavigate }: SectionProps) {
         compact={shape.compact}
         onNavigate={onNavigate}
       />
-      <AccountRow ref={row} open={accountOpen} inRail={shape.modeCollapsed} />
+      <AccountRow open={accountOpen} inRail={shape.modeCollapsed} />
       {/* After the row, so that Tab leads from the one into the other. */}
-      {accountOpen && <AccountPopover row={row} onWhatsNew={openWhatsNew} />}
-      {whatsNewOpen && <WhatsNewModal triggerRef={row} onClose={closeWhatsNew} />}
+      {accountOpen && <AccountPopover />}
+      {whatsNewOpen && <WhatsNewModal onClose={closeWhatsNew} />}
     </div>
   )
 }

@@ -1,5 +1,5 @@
 import { classNames, Icon, type IconName } from '@kelo/ui'
-import type { ComponentProps, RefObject } from 'react'
+import type { ComponentProps } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useEscape } from '../../../components/overlay/dismissal.ts'
 import { useAppActions, useAppState } from '../../../state/useApp.ts'
@@ -19,35 +19,24 @@ function Item({ icon, className, children, ...button }: ItemProps) {
   )
 }
 
-interface AccountPopoverProps {
-  row: RefObject<HTMLElement | null>
-  onWhatsNew: () => void
-}
-
-export function AccountPopover({ row, onWhatsNew }: AccountPopoverProps) {
+export function AccountPopover() {
   const { t } = useTranslation(['sidebar', 'whatsNew'])
   const actions = useAppActions()
   const signedIn = useAppState((state) => state.signedIn)
   const unverified = useAppState((state) => state.auth?.emailVerified === false)
   const dark = useAppState((state) => state.resolvedTheme === 'dark')
 
-  /** The row takes the focus, so that a dialog opened from here has somewhere to give it back. */
-  function close() {
-    row.current?.focus()
-    actions.closeAccount()
-  }
-
   function closeAnd(act: () => unknown) {
-    close()
+    actions.closeAccount()
     act()
   }
 
-  useEscape(close)
+  useEscape(actions.closeAccount)
 
   return (
     <>
       <div className="menu-backdrop account-backdrop" aria-hidden onClick={actions.closeAccount} />
-      <div className="popup account-popover">
+      <div className="popup account-popover" data-focus-heir=".account-row">
         {unverified && (
           <Item icon="mail" onClick={() => closeAnd(actions.openVerifyEmail)}>
             {t('menu.confirmEmail')}
@@ -63,7 +52,7 @@ export function AccountPopover({ row, onWhatsNew }: AccountPopoverProps) {
         <Item icon={dark ? 'sun' : 'moon'} onClick={actions.toggleTheme}>
           {t('menu.themeLabel', { mode: t(dark ? 'menu.themeDark' : 'menu.themeLight') })}
         </Item>
-        <Item icon="changelog" onClick={() => closeAnd(onWhatsNew)}>
+        <Item icon="changelog" onClick={() => closeAnd(actions.openWhatsNew)}>
           {t('whatsNew:menuItem')}
         </Item>
         <LearnMore onChoose={(target) => closeAnd(() => openExternal(target))} />

@@ -1,11 +1,9 @@
 import { classNames, Icon } from '@kelo/ui'
-import type { Ref } from 'react'
 import { useTranslation } from 'react-i18next'
 import { tip, tipIfClipped } from '../../../components/tooltip/tip.ts'
 import { useAppActions, useAppState } from '../../../state/useApp.ts'
 
 interface AccountRowProps {
-  ref: Ref<HTMLButtonElement>
   open: boolean
   inRail: boolean
 }
@@ -30,13 +28,12 @@ function useRowTexts(): { title: string; subline?: string; railHint: string; nam
   return { title, subline, railHint, name: t('account.accountAria') }
 }
 
-export function AccountRow({ ref, open, inRail }: AccountRowProps) {
+export function AccountRow({ open, inRail }: AccountRowProps) {
   const { openAccount } = useAppActions()
   const { title, subline, railHint, name } = useRowTexts()
 
   return (
     <button
-      ref={ref}
       type="button"
       className={classNames('list-row account-row', open && 'on')}
       data-coach="account"

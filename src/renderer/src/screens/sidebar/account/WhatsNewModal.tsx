@@ -1,6 +1,6 @@
 import { CHANGELOG, CHANGELOG_GROUPS, type ChangelogRelease } from '@kelo/shared-types'
 import { CloseButton } from '@kelo/ui'
-import { Fragment, type RefObject, useId } from 'react'
+import { Fragment, useId } from 'react'
 import { createPortal } from 'react-dom'
 import { useTranslation } from 'react-i18next'
 import { Modal } from '../../../components/modal/Modal.tsx'
@@ -37,17 +37,12 @@ function Release({ release }: { release: ChangelogRelease }) {
   )
 }
 
-interface WhatsNewModalProps {
-  onClose: () => void
-  triggerRef?: RefObject<HTMLElement | null>
-}
-
-export function WhatsNewModal({ onClose, triggerRef }: WhatsNewModalProps) {
+export function WhatsNewModal({ onClose }: { onClose: () => void }) {
   const { t } = useTranslation('whatsNew')
   const titleId = useId()
 
   return createPortal(
-    <Modal className="whats-new" labelledBy={titleId} triggerRef={triggerRef} onClose={onClose}>
+    <Modal className="whats-new" labelledBy={titleId} onClose={onClose}>
       <div className="whats-new-head">
         <h2 id={titleId}>{t('title')}</h2>
         <CloseButton iconSize={18} aria-label={t('chrome.closeAriaLabel')} onClick={onClose} />

@@ -4,7 +4,7 @@ import { type FormEvent, useId, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { useTranslation } from 'react-i18next'
 import { ErrorLine } from '../../../components/ErrorLine.tsx'
-import { InlineField, useFocusReturn } from '../../../components/inlineField/InlineField.tsx'
+import { InlineField } from '../../../components/inlineField/InlineField.tsx'
 import { Modal } from '../../../components/modal/Modal.tsx'
 import { useScreenBeneath } from '../../../components/overlay/dismissal.ts'
 import type { ProjectRefusal } from '../../../state/meetings/projects.ts'
@@ -18,7 +18,6 @@ export function NewProject({ shape, onNavigate }: SectionProps) {
   const { addProject, setSidebarMode } = useAppActions()
   const [open, setOpen] = useState(false)
   const [refusal, setRefusal] = useState<ProjectRefusal | null>(null)
-  const focusReturn = useFocusReturn()
 
   function begin() {
     setRefusal(null)
@@ -34,27 +33,24 @@ export function NewProject({ shape, onNavigate }: SectionProps) {
     return refused === null
   }
 
-  if (open && !shape.modeCollapsed) {
-    return (
-      <InlineField
-        className="project-field"
-        maxLength={PROJECT_NAME_MAX}
-        label={t('projectNamePlaceholder')}
-        placeholder={t('projectNamePlaceholder')}
-        onLeave="discard"
-        onCommit={create}
-        onClose={(how) => {
-          focusReturn.after(how)
-          setOpen(false)
-        }}
-      />
-    )
-  }
+  const close = () => setOpen(false)
+  const inPlace = open && !shape.modeCollapsed
 
   return (
     <>
+      {inPlace && (
+        <InlineField
+          className="project-field"
+          maxLength={PROJECT_NAME_MAX}
+          label={t('projectNamePlaceholder')}
+          placeholder={t('projectNamePlaceholder')}
+          discardOnLeave
+          onCommit={create}
+          onClose={close}
+        />
+      )}
       <NavItem
-        ref={focusReturn.ref}
+        hidden={inPlace}
         className="project-new"
         icon="plusCircle"
         label={t('newProject')}
@@ -63,7 +59,7 @@ export function NewProject({ shape, onNavigate }: SectionProps) {
       />
       {refusal && !shape.modeCollapsed && <Refusal reason={refusal} />}
       {open && shape.compact && (
-        <NewProjectDialog refusal={refusal} onCreate={create} onClose={() => setOpen(false)} />
+        <NewProjectDialog refusal={refusal} onCreate={create} onClose={close} />
       )}
     </>
   )

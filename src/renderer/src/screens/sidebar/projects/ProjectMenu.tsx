@@ -1,10 +1,11 @@
-import { useEffect, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { useTranslation } from 'react-i18next'
 import { MenuItem } from '../../../components/menus/MenuItem.tsx'
-import { focusMenu, moveMenuFocus } from '../../../components/menus/menuFocus.ts'
+import { moveMenuFocus } from '../../../components/menus/menuFocus.ts'
 import { useViewportFit } from '../../../components/menus/useViewportFit.ts'
 import { useAnchorScroll, useDialogOver, useEscape } from '../../../components/overlay/dismissal.ts'
+import { useFocusScope } from '../../../components/overlay/focus.ts'
 
 const MENU_WIDTH = 140
 
@@ -28,9 +29,7 @@ export function ProjectMenu({ button, onRename, onDelete, onClose }: ProjectMenu
   )
   useEscape(onClose)
   useDialogOver(onClose)
-  useEffect(() => {
-    if (menu.current) focusMenu(menu.current)
-  }, [])
+  useFocusScope(menu)
 
   return createPortal(
     <div
@@ -38,6 +37,7 @@ export function ProjectMenu({ button, onRename, onDelete, onClose }: ProjectMenu
       role="menu"
       className="menu-pop project-menu"
       style={{ ...position, width: MENU_WIDTH }}
+      tabIndex={-1}
       data-sidebar-popup
       aria-label={t('projectMenuAriaLabel')}
       onKeyDown={(event) => (event.key === 'Tab' ? onClose() : moveMenuFocus(event))}

@@ -1,11 +1,11 @@
 import { Icon } from '@kelo/ui'
 import { PROJECT_NAME_MAX } from '@kelo/validation'
-import { useRef, useState } from 'react'
-import { createPortal } from 'react-dom'
+import { useRef } from 'react'
 import { useTranslation } from 'react-i18next'
 import { DEFAULT_PROJECT_NAME } from '../../../../../shared/meetings/projects.ts'
-import { InlineField, useFocusReturn } from '../../../components/inlineField/InlineField.tsx'
+import { InlineField } from '../../../components/inlineField/InlineField.tsx'
 import { DeletionDialog } from '../../../components/modal/DeletionDialog.tsx'
+import { passToNextRow } from '../../../lib/browser/focusKeeper.ts'
 import { logAndRethrow, logFailure } from '../../../lib/errors/logFailure.ts'
 import { useAppActions, useAppState } from '../../../state/useApp.ts'
 import { leadingTo, NavItem } from '../NavItem.tsx'
@@ -27,15 +27,6 @@ export function ProjectRow(props: ProjectRowProps) {
   const { openProject, renameProject, deleteProject } = useAppActions()
   const active = useAppState((state) => state.route === 'library' && state.projectFilter === name)
   const menuButton = useRef<HTMLButtonElement>(null)
-  const focusReturn = useFocusReturn()
-  const [newName, setNewName] = useState<string>()
-
-  function commitProjectRename(typed: string) {
-    const wanted = typed.trim()
-    if (!wanted || wanted === name) return
-    setNewName(wanted)
-    renameProject(name, wanted).catch(logFailure('renameProject'))
-  }
 
   async function confirmProjectDelete() {
     await deleteProject(name).catch(logAndRethrow('deleteProject'))
@@ -43,38 +34,14 @@ export function ProjectRow(props: ProjectRowProps) {
     onActivity(null)
   }
 
-  /** The button takes the focus first, so that the confirmation gives it back there. */
-  function leaveMenu(next: RowActivity | null) {
-    menuButton.current?.focus()
-    onActivity(next)
-  }
-
-  if (activity === 'renaming') {
-    return (
-      <InlineField
-        className="project-field"
-        maxLength={PROJECT_NAME_MAX}
-        label={t('renameProjectAriaLabel')}
-        initial={name}
-        onLeave="commit"
-        onCommit={commitProjectRename}
-        onClose={(how) => {
-          focusReturn.after(how)
-          onActivity(null)
-        }}
-      />
-    )
-  }
-
-  return (
+  const row = (
     <div
+      ref={passToNextRow}
       className="project-row"
-      data-project={name}
-      // Its new name may give the project another place in the list.
-      data-focus-heir={newName && `[data-project=${JSON.stringify(newName)}] > button`}
+      data-named={name}
+      hidden={activity === 'renaming'}
     >
       <NavItem
-        ref={focusReturn.ref}
         icon="folder"
         label={name}
         railHint={`${name} · ${count}`}
@@ -104,23 +71,35 @@ export function ProjectRow(props: ProjectRowProps) {
       {activity === 'menu' && menuButton.current && (
         <ProjectMenu
           button={menuButton.current}
-          onRename={() => leaveMenu('renaming')}
-          onDelete={() => leaveMenu('deleting')}
-          onClose={() => leaveMenu(null)}
+          onRename={() => onActivity('renaming')}
+          onDelete={() => onActivity('deleting')}
+          onClose={() => onActivity(null)}
         />
       )}
-      {activity === 'deleting' &&
-        createPortal(
-          <div data-sidebar-popup>
-            <DeletionDialog
-              title={t('deleteConfirm.title')}
-              sub={t('deleteConfirm.sub', { name })}
-              onDelete={confirmProjectDelete}
-              onCancel={() => onActivity(null)}
-            />
-          </div>,
-          document.body,
-        )}
+      {activity === 'deleting' && (
+        <DeletionDialog
+          title={t('deleteConfirm.title')}
+          sub={t('deleteConfirm.sub', { name })}
+          onDelete={confirmProjectDelete}
+          onCancel={() => onActivity(null)}
+        />
+      )}
     </div>
+  )
+
+  return (
+    <>
+      {row}
+      {activity === 'renaming' && (
+        <InlineField
+          className="project-field"
+          maxLength={PROJECT_NAME_MAX}
+          label={t('renameProjectAriaLabel')}
+          initial={name}
+          onCommit={(newName) => renameProject(name, newName).catch(logFailure('renameProject'))}
+          onClose={() => onActivity(null)}
+        />
+      )}
+    </>
   )
 }

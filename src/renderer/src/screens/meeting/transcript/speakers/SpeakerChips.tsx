@@ -3,6 +3,7 @@ import { classNames, Icon } from '@kelo/ui'
 import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { MergeMenu } from '../../../../components/menus/MergeMenu.tsx'
+import { passToNextRow } from '../../../../lib/browser/focusKeeper.ts'
 import { logFailure } from '../../../../lib/errors/logFailure.ts'
 import { useAppActions } from '../../../../state/useApp.ts'
 import { MergeDialog } from './MergeDialog.tsx'
@@ -43,7 +44,7 @@ export function SpeakerChips({ meeting, cast, reveal, onMerge }: SpeakerChipsPro
   return (
     <div className={classNames('speaker-chips', reveal && 'reveal')}>
       {cast.shown.map(({ id, name, color }) => (
-        <div key={id} className="chip spk">
+        <div key={id} ref={passToNextRow} className="chip spk">
           <span className="dot" style={{ background: color }} />
           <SpeakerName
             speakerKey={`${meeting.id}:${id}`}
@@ -76,15 +77,10 @@ export function SpeakerChips({ meeting, cast, reveal, onMerge }: SpeakerChipsPro
           speakerName={cast.nameOf(menu.speakerId)}
           targets={cast.shown.filter(({ id }) => id !== menu.speakerId)}
           onPick={(intoId) => {
-            // The dialog gives the focus back to whatever had it as it opened.
-            menu.trigger.focus()
             setMenu(null)
             setMerge({ fromId: menu.speakerId, intoId })
           }}
-          onClose={({ restoreFocus }) => {
-            if (restoreFocus) menu.trigger.focus()
-            setMenu(null)
-          }}
+          onClose={() => setMenu(null)}
         />
       )}
       {merge && (

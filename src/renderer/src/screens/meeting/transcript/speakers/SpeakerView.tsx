@@ -74,7 +74,7 @@ export function SpeakerView({ meeting, cast, editor, editing, reveal }: SpeakerV
           onPick={(speakerId) => closeMenuAnd(() => operations.reassign(turn.segmentId, speakerId))}
           onCreate={() => closeMenuAnd(() => operations.giveToNewSpeaker(turn.segmentId))}
           onGlue={() => closeMenuAnd(() => operations.glue(turn.segmentId))}
-          onClose={({ restoreFocus }) => closeMenuAnd(() => restoreFocus && turn.trigger.focus())}
+          onClose={() => setTurn(null)}
         />
       )}
     </>
