@@ -23,7 +23,8 @@ export function* eraseDeleted(db: Connection): Generator<void, void> {
     return (totalChanges.get() ?? 0) - before > 1
   }
 
-  db.exec("INSERT OR REPLACE INTO meta (key, value) VALUES ('erased_at', '0')")
+  // A deletion removes this record, also one that comes before the end.
+  db.exec("INSERT OR IGNORE INTO meta (key, value) VALUES ('erased_at', '0')")
   // A small index may merge into a part that does not count as the oldest, and would keep the words.
   // It never does after a change amid a merge, and this one is too long to end within a page.
   transactUnsynced(db, () => {

@@ -1,3 +1,4 @@
+import fs from 'node:fs'
 import { errorCode, errorName } from '../../../shared/errors.ts'
 import { DAY_MS, MINUTE_MS } from '../../../shared/time.ts'
 import type { Connection } from '../database/sqlite.ts'
@@ -7,12 +8,8 @@ const CHECK_INTERVAL_MS = 3000
 /** Leaves the main process to everybody else for most of the time. */
 const REST_MS = 20
 const RETRY_MS = 10 * MINUTE_MS
-/** The windows have closed by then, and a quit is not to be held up. */
-const QUIT_BUDGET_MS = 500
-
-function logFailure(error: unknown): void {
-  console.error(`Kelo: deleted text is not erased yet (${errorCode(error) ?? errorName(error)})`)
-}
+/** How long a quit may take, whose windows have closed by then, or another program the file. */
+const BUDGET_MS = 500
 
 /**
  * Has deleted text erased from the archive's file a few seconds later. What an edit has replaced
@@ -22,22 +19,36 @@ export function startEraser(db: Connection) {
   const getErasedAt = db.prepare("SELECT value FROM meta WHERE key = 'erased_at'").pluck()
   let timer: NodeJS.Timeout
   let erasure: Generator | undefined
+  const patienceMs = db.pragma('busy_timeout', { simple: true })
 
   const arm = (gapMs: number) => {
     timer = setTimeout(advance, gapMs).unref()
   }
 
-  function advance(): void {
+  /** Tells whether it went well. An edit waits longer for another program that uses the file. */
+  function attempt(work: () => void): boolean {
+    db.pragma(`busy_timeout = ${BUDGET_MS}`)
     try {
+      work()
+      return true
+    } catch (error) {
+      console.error(
+        `Kelo: deleted text is not erased yet (${errorCode(error) ?? errorName(error)})`,
+      )
+      return false
+    } finally {
+      db.pragma(`busy_timeout = ${patienceMs}`)
+    }
+  }
+
+  function advance(): void {
+    const hasFailed = !attempt(() => {
       const isDue = Date.now() - Number(getErasedAt.get() ?? 0) > DAY_MS
       if (isDue) erasure ??= eraseDeleted(db)
       if (erasure?.next().done) erasure = undefined
-      arm(erasure ? REST_MS : CHECK_INTERVAL_MS)
-    } catch (error) {
-      logFailure(error)
-      erasure = undefined
-      arm(RETRY_MS)
-    }
+    })
+    if (hasFailed) erasure = undefined
+    arm(hasFailed ? RETRY_MS : erasure ? REST_MS : CHECK_INTERVAL_MS)
   }
 
   /** What is still due waits for the next start. */
@@ -50,14 +61,13 @@ export function startEraser(db: Connection) {
     /** For someone who deletes and quits. A large archive leaves some words to the next start. */
     stopAtQuit(): void {
       stop()
-      try {
-        db.pragma(`busy_timeout = ${QUIT_BUDGET_MS}`)
-        const deadline = performance.now() + QUIT_BUDGET_MS
+      attempt(() => {
+        const hasChanged = fs.statSync(`${db.name}-wal`).size > 0
+        if (!hasChanged) return
+        const deadline = performance.now() + BUDGET_MS
         for (const _ of eraseDeleted(db)) if (performance.now() > deadline) break
         db.pragma('wal_checkpoint(TRUNCATE)')
-      } catch (error) {
-        logFailure(error)
-      }
+      })
     },
   }
 }
