@@ -85,7 +85,7 @@ export default async function erasure(): Promise<Measurement[]> {
     return [
       row('Save one transcript', saving.on, 'its old text left in the file', saving.off, 1.25),
       row('Delete a meeting', deleting.on, 'its text left in the file', deleting.off, 1.5),
-      row('Erase what was deleted', total, 'save one transcript', atRest, 500),
+      row('Erase what was deleted', total, 'save one transcript', atRest, 100),
       row('A step of that', percentile(steps, 0.5), 'save one transcript', atRest, 1),
       row('The longest such step', percentile(steps, 1), 'save one transcript', atRest),
       ...(await answersWhileErasing()),
