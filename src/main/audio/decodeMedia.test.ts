@@ -51,6 +51,18 @@ test.each(['m4a', 'mkv', 'ogg'])(
   },
 )
 
+test.each([
+  ['mts', 'ac3'],
+  ['mpg', 'mp2'],
+  ['flv', 'aac'],
+])('puts no silence before a later piece of a recording in %s', async (format, codec) => {
+  const { video, output, decode } = setUp()
+  const sound = speechWav([], { durationSec: 20 })
+  const options = ['-c:a', codec, '-output_ts_offset', '15']
+  await decode(writeMedia(video.replace('mp4', format), sound, options))
+  expect(wavDurationSec(output)).toBeCloseTo(20, 0)
+})
+
 test('hears the other tracks beside one that FFmpeg cannot decode', async () => {
   const { video, output, decode } = setUp()
   const file = writeMedia(video, speechWav(SAMPLE_SCRIPT), ['-map', '0', '-map', '0'])

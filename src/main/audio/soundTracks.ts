@@ -11,7 +11,7 @@ interface SoundTrack {
 export interface Sound {
   /** Those that FFmpeg can decode. */
   tracks: SoundTrack[]
-  /** When the first track of any kind begins. FFmpeg would move that to 0. */
+  /** How long nothing is heard or seen at first. FFmpeg would leave that out. */
   startSec: number
   /** How long the file says that it is, or 0. */
   lengthSec: number
@@ -21,6 +21,8 @@ export interface Sound {
 
 const TRACK = /^ +Stream #0:(\d+)\S*: Audio: (?!none|ac4|mpegh)(.*)/gm
 const PICTURE = /^ +Stream #0:\d+\S*: Video: (?!.*\(attached pic\))/m
+/** In these formats, a piece of a longer recording begins at the time at which the last one ended. */
+const RUNNING_CLOCK = /^Input #0, (flv|mpeg|mpegts), /m
 const DURATION = /^ {2}Duration: (\d+):(\d+):([\d.]+)(?:, start: ([\d.]+))?/m
 
 /** Reads what FFmpeg says of its input. There is no FFprobe beside the FFmpeg that ships. */
@@ -32,11 +34,9 @@ export function readSound(report: string): Sound {
   }))
   const [, hours, minutes, seconds, start] = DURATION.exec(report) ?? []
   const lengthSec = (Number(hours) * 60 + Number(minutes)) * 60 + Number(seconds) || 0
-  const startSec = Number(start ?? 0)
   return {
     tracks,
-    // In a piece of a broadcast, the start is a time of day.
-    startSec: startSec < lengthSec ? startSec : 0,
+    startSec: RUNNING_CLOCK.test(report) ? 0 : Number(start ?? 0),
     lengthSec,
     isSoundLength: !PICTURE.test(report) && !report.includes('Estimating duration'),
   }
