@@ -1,4 +1,5 @@
 import fs from 'node:fs'
+import path from 'node:path'
 import {
   SAMPLE_SCRIPT,
   speechWav,
@@ -109,6 +110,7 @@ test('a file that cannot be imported gets an error card, and is left as it was',
     const bytes = fs.readFileSync(file)
     await importFile(page, app, file)
     await expect(floatingCard(page)).toContainText(reason)
+    await expect(floatingCard(page)).toContainText(path.basename(file))
     await expect(floatingCard(page)).not.toContainText(/remote method|libavcodec/)
     await button(page, 'Скрыть').click()
     await expect(floatingCard(page)).toBeHidden()

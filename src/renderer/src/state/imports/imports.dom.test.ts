@@ -146,8 +146,8 @@ describe('a medium', () => {
     const { state, importMedium, media, cards } = await startImports()
     importMedium('A')
     await media.refuse(0, failure)
-    expect(cards()).toEqual(message ? ['A error'] : [])
-    expect(state().importJob?.message).toBe(message)
+    expect(cards()).toEqual(message ? ['call.mp3 error'] : [])
+    expect(state().importJob?.message).toBe(message && `call.mp3 · ${message}`)
   })
 
   test('that has failed says so in the language chosen since', async () => {
@@ -158,7 +158,7 @@ describe('a medium', () => {
     onTestFinished(async () => {
       await i18n.changeLanguage('ru')
     })
-    expect(state().importJob?.message).toBe('Failed to import the file')
+    expect(state().importJob?.message).toBe('call.mp3 · Failed to import the file')
   })
 
   test('whose event is refused returns to its dialog, unless another is open', async () => {
@@ -169,8 +169,8 @@ describe('a medium', () => {
     await media.refuse(1, 'calendar_event_missing')
 
     expect(state().importDialog).toMatchObject({ retry: { title: 'A' }, retryReason: 'taken' })
-    expect(cards()).toEqual(['B error'])
-    expect(state().importJob?.message).toBe('Событие больше не найдено в календаре')
+    expect(cards()).toEqual(['call.mp3 error'])
+    expect(state().importJob?.message).toBe('call.mp3 · Событие больше не найдено в календаре')
   })
 })
 
@@ -187,7 +187,9 @@ describe('a note', () => {
 
     actions.confirmNoteImport({ title: 'Big', project: 'P' })
     await notes.refuse(1, 'Файл документа слишком большой (более 2 МБ)')
-    expect(state().importJob?.message).toBe('Файл документа слишком большой (более 2 МБ)')
+    expect(state().importJob?.message).toBe(
+      'second.md · Файл документа слишком большой (более 2 МБ)',
+    )
     expect(state().noteImportDialog).toMatchObject({ name: 'first.md', retryReason: 'missing' })
 
     actions.confirmNoteImport({ title: 'N', project: 'P' })

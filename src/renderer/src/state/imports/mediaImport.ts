@@ -6,7 +6,7 @@ import { withMendableCause } from '../../lib/errors/fixedFailure.ts'
 import { messageOf } from '../../lib/errors/ipcError.ts'
 import { logFailure } from '../../lib/errors/logFailure.ts'
 import type { Jobs } from '../jobs/jobs.ts'
-import { errorCard, type ImportJob, lostAudioCard } from '../jobs/slots.ts'
+import { fileErrorCard, type ImportJob, lostAudioCard } from '../jobs/slots.ts'
 import type { MeetingList } from '../meetings/meetingList.ts'
 import type { ModuleDeps } from '../moduleDeps.ts'
 import type { ConfirmImportOpts, MediaPreflight } from './preflight.ts'
@@ -67,7 +67,7 @@ export function createMediaImport({ store, kelo, track, list, jobs }: MediaImpor
     if (retryReason && store.get().importDialog) {
       jobs.replace(
         job,
-        errorCard(job.title, () => i18n.t(`importAndModels:eventLink.${retryReason}`)),
+        fileErrorCard(file.name, () => i18n.t(`importAndModels:eventLink.${retryReason}`)),
       )
     } else if (retryReason) {
       jobs.drop(job)
@@ -77,7 +77,7 @@ export function createMediaImport({ store, kelo, track, list, jobs }: MediaImpor
     } else {
       jobs.replace(
         job,
-        errorCard(job.title, () => failureText(error)),
+        fileErrorCard(file.name, () => failureText(error)),
       )
     }
   }

@@ -4,7 +4,7 @@ import { addNoteFailureText } from '../../lib/errors/fixedFailure.ts'
 import { logFailure } from '../../lib/errors/logFailure.ts'
 import { sameAccount } from '../account/epoch.ts'
 import type { Jobs } from '../jobs/jobs.ts'
-import { errorCard } from '../jobs/slots.ts'
+import { fileErrorCard } from '../jobs/slots.ts'
 import type { MeetingList } from '../meetings/meetingList.ts'
 import type { ModuleDeps } from '../moduleDeps.ts'
 import { inView, meetingScreen } from '../window/navigation.ts'
@@ -58,7 +58,7 @@ export function createNoteImport({ store, kelo, track, list, jobs }: NoteImportD
       if (!isSameAccount()) return
       const retryReason = opts.linkEventRef && eventLinkFailure(error)
       if (retryReason) showNoteDialog({ ...file, retry: opts, retryReason })
-      else jobs.add(errorCard(opts.title, () => addNoteFailureText(error)))
+      else jobs.add(fileErrorCard(file.name, () => addNoteFailureText(error)))
     }
   }
 

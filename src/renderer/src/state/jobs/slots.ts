@@ -50,6 +50,10 @@ export function errorCard(title: string, text: () => string): ImportJob {
   }
 }
 
+/** Several files can be on their way, so the text begins with the name of the one that failed. */
+export const fileErrorCard = (name: string, text: () => string) =>
+  errorCard(name, () => `${name} · ${text()}`)
+
 export function lostAudioCard(title: string, text: () => string): ImportJob {
   return Object.assign(errorCard(title, text), { mustBeSeen: true })
 }
