@@ -21,7 +21,7 @@ export const templateSchema = z.looseObject({
   id: z.string().min(1),
   name: z.string(),
   desc: z.string().optional(),
-  structure: z.string(),
+  structure: z.string().default(''),
   builtin: z.boolean().default(false),
 })
 

@@ -116,6 +116,19 @@ test('tells a refusal, a foreign answer, a lost network and a cancel apart', asy
   expect(await client.getMe()).toMatchObject({ email: anna.email })
 })
 
+test('takes what the service leaves empty for absent', async () => {
+  const { backend, client } = await signedInCloud()
+  const template = { id: 't1', name: 'Retro', desc: null, structure: null, builtin: null }
+  backend.once('GET /templates').answer(200, [template])
+  expect(await client.listTemplates()).toEqual([
+    { id: 't1', name: 'Retro', structure: '', builtin: false },
+  ])
+  const source = { meetingId: 'm1', title: 'Sync', tc: '00:05' }
+  const answer = { kind: 'answer', a: 'Yes', citation: [{ ...source, kind: null }] }
+  backend.once('POST /agent').answer(200, { ...answer, budgetNote: null })
+  expect(await client.agent(summaryRequest)).toEqual({ ...answer, citation: [source] })
+})
+
 test('takes an answer of another shape, or without an end, for a failure', async () => {
   const { backend, client } = await signedInCloud()
   const asks = {

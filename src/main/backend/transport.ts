@@ -106,9 +106,13 @@ export async function parse(response: Response): Promise<unknown> {
   }
 }
 
+/** What the service leaves empty counts as absent. */
+const withoutNulls = (answer: unknown): unknown =>
+  JSON.parse(JSON.stringify(answer ?? null), (_, value) => value ?? undefined)
+
 /** An answer of another shape is as good as none. */
 export function checked<T>(schema: z.ZodType<T>, answer: unknown): T {
-  const { data, success } = schema.safeParse(answer)
+  const { data, success } = schema.safeParse(withoutNulls(answer))
   if (success) return data
   throw new Error('Kelo backend: the answer has an unknown shape')
 }

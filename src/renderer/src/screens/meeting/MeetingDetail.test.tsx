@@ -1,5 +1,5 @@
 import type { ListedMeeting, Meeting } from '@kelo/shared-types'
-import { act, fireEvent, screen } from '@testing-library/react'
+import { act, fireEvent, screen, within } from '@testing-library/react'
 import type { Editor } from '@tiptap/core'
 import { describe, expect, test, vi } from 'vitest'
 import { aMeeting, anAccount, aSegment, aSpeaker } from '../../../../../test/support/builders.ts'
@@ -246,6 +246,18 @@ test('the question before a new summary stays across tabs, but not across meetin
     await act(async () => actions.openMeeting(id))
     expect(screen.queryByRole('dialog')).toBeNull()
   }
+})
+
+test('asking for a new summary asks again for templates that did not come', async () => {
+  const listTemplates = vi.fn(signedIn.listTemplates).mockRejectedValueOnce(new Error('offline'))
+  await show([aDialogue({ summaryGenerated: true, summaryMd: 'Итоги' })], {
+    api: { ...signedIn, listTemplates },
+    state: { meetingTab: 'summary' },
+  })
+  await press('Пересоздать саммари')
+  const dialog = within(screen.getByRole('dialog'))
+  const confirm = dialog.getByRole<HTMLButtonElement>('button', { name: 'Пересоздать саммари' })
+  expect(confirm.disabled).toBe(false)
 })
 
 describe('the audio card', () => {

@@ -2,7 +2,7 @@ import { BUSY_BUTTON, Icon, SummaryEditor } from '@kelo/ui'
 import { useEffect } from 'react'
 import { useTranslation } from 'react-i18next'
 import { tipLabel } from '../../../components/tooltip/tip.ts'
-import { useAppActions } from '../../../state/useApp.ts'
+import { useAppActions, useAppState } from '../../../state/useApp.ts'
 import { useDraft } from '../drafts.ts'
 import { ExportButtons } from '../export/ExportButtons.tsx'
 import { Sheet, SheetAlert } from '../Sheet.tsx'
@@ -17,6 +17,7 @@ export function SummarySheet(props: GenerationProps & { summary: string }) {
   const { meeting, generation, summary } = props
   const { t } = useTranslation('meetingDetail')
   const { saveSummary, track } = useAppActions()
+  const hasAccount = useAppState((s) => s.auth !== null)
   const draft = useDraft(summaryDrafts, meeting.id, summary)
 
   useEffect(() => {
@@ -41,7 +42,7 @@ export function SummarySheet(props: GenerationProps & { summary: string }) {
       <button
         type="button"
         className="icon-btn"
-        disabled={!generation.templateId}
+        disabled={!hasAccount}
         {...tipLabel(t('regenerateSummary'))}
         onClick={generation.askToRegenerate}
         {...(generation.phase.name === 'busy' && BUSY_BUTTON)}
