@@ -155,6 +155,9 @@ export function createStoppedRecordings(folder: string) {
     remove,
     get: (wavPath: string) => recordings.get(wavPath),
     owed: () => [...recordings.values()].filter(isOwed),
+    forget(recording: StoppedRecording): void {
+      if (!isOwed(recording)) recordings.delete(recording.wavPath)
+    },
     /** Leaves them to the next start. */
     close: () => recordings.clear(),
 

@@ -83,7 +83,10 @@ export function createStops(deps: EndingDeps) {
         const details = stopDetailsSchema.parse({ ...request, transcribe })
         stopped.update(recording, { ...details, project })
       }
-      return meetingOf(await (recording.ending ?? bringToEnd(recording)))
+      const ending = await (recording.ending ?? bringToEnd(recording))
+      // Nobody asks twice, and it holds the whole transcript.
+      stopped.forget(recording)
+      return meetingOf(ending)
     },
 
     /** The WAV that was made last. With two recordings in flight it may be the other one's. */
