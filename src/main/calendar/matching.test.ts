@@ -1,6 +1,7 @@
 import type { CalendarOccurrence } from '@kelo/validation'
 import { expect, test } from 'vitest'
 import { findOverlap } from './matching.ts'
+import { createOwnAddresses } from './ownAnswer.ts'
 
 type Answer = CalendarOccurrence['attendees'][number]['responseStatus']
 
@@ -11,8 +12,8 @@ const spanOf = ([start, end = start]: string[]) => ({
 })
 
 const ME = 'me@example.com'
-const KNOWN = () => ({ sure: new Set([ME]), owner: '' })
-const UNKNOWN = () => ({ sure: new Set<string>(), owner: '' })
+const KNOWN = () => ({ sure: new Set([ME]) })
+const UNKNOWN = () => ({ sure: new Set<string>() })
 
 /** An event with the title and the id "Совет", of "Совет 13:00-14:00". */
 function event(text: string, overrides: Partial<CalendarOccurrence> = {}): CalendarOccurrence {
@@ -66,6 +67,9 @@ test.each<[recorded: string, among: CalendarOccurrence[], title: string | undefi
   ['14:28', [yes('Ретро 14:00-14:30'), open('Демо 14:30-15:00')], 'Демо'],
   ['14:10', [open('Ретро 13:00-14:30'), open('Демо 14:12-15:00')], 'Ретро'],
   ['14:10', [open('Офсайт 09:00-18:00'), open('Демо 14:00-14:30')], 'Демо'],
+  ['09:57', [alone('Фокус 09:00-14:00'), open('Планёрка 10:00-11:00')], 'Планёрка'],
+  ['14:56', [yes('Офсайт 09:00-18:00'), open('Разговор 15:00-15:30')], 'Разговор'],
+  ['10:01', [open('Планёрка 10:00-11:00'), alone('Вопрос 10:05-10:15')], 'Планёрка'],
 ])('%s belongs to the best fit, whoever the user is: %#', (recorded, among, title) => {
   for (const events of [among, among.toReversed()]) {
     for (const ownIn of [KNOWN, UNKNOWN]) {
@@ -82,24 +86,38 @@ test.each<[recorded: string, among: CalendarOccurrence[], title: string | undefi
   ['10:00-11:00', [alone('Фокус 10:00-11:00'), open('Планёрка 10:00-11:00')], 'Планёрка'],
   ['10:00-11:00', [no('Отказ 10:00-11:00'), open('Звонок 10:00-10:30')], 'Звонок'],
   ['10:00-11:00', [no('Отказ 10:00-11:00')], undefined],
+  ['10:00', [open('Чужая 10:00-10:20'), yes('Моя 10:00-11:00')], 'Моя'],
 ])('%s belongs to what a known user has agreed to: %#', (recorded, among, title) => {
   for (const events of [among, among.toReversed()]) {
     expect(findOverlap(spanOf(recorded.split('-')), events, KNOWN)?.title).toBe(title)
   }
 })
 
-test("a colleague's yes in her own calendar is not the user's", () => {
+test("a recording belongs to the user's own calendar rather than to a colleague's", () => {
   const ownIn = (id?: string) => ({ ...KNOWN(), owner: id === 'hers' ? 'anna@example.com' : ME })
   const hers = event('Её 10:00-11:00', {
     connectionId: 'hers',
     attendees: [{ email: 'anna@example.com', responseStatus: 'accepted' }],
   })
+  const ours = 'Наша 10:00-11:00'
   for (const events of [
-    [hers, open('Наша 10:00-11:00')],
-    [open('Наша 10:00-11:00'), hers],
+    [hers, open(ours)],
+    [hers, alone(ours)],
+    [invitation(ours, 'accepted', 'hers'), yes(ours)],
   ]) {
-    expect(findOverlap(spanOf(['10:00', '11:00']), events, ownIn)?.title).toBe('Наша')
+    for (const listed of [events, events.toReversed()]) {
+      expect(findOverlap(spanOf(['10:00', '11:00']), listed, ownIn)).toBe(events[1])
+    }
   }
+})
+
+test('a guest without an address is not the user', () => {
+  const url = 'https://example.com/secret.ics'
+  const feed = { transport: 'ics', connectionId: 'c', url } as const
+  const ownIn = createOwnAddresses({ list: () => [feed] }, () => null)
+  const attendees = [{ email: '', responseStatus: 'declined' as const }]
+  const events = [event('Ретро 10:00-11:00', { attendees })]
+  expect(findOverlap(spanOf(['10:00', '11:00']), events, ownIn)?.title).toBe('Ретро')
 })
 
 test("passes over events that do not take the user's time", () => {

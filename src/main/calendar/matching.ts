@@ -14,25 +14,33 @@ const MIN_OVERLAP_SHARE = 0.5
 
 /**
  * The event that a span of time belongs to; a span without length is a recording that begins there.
- * The best fit decides, and of equals one that names the user, then the first in the list. But an
- * invitation without the user's yes gives way to an event that has it and fits at least half as well.
+ * The best fit decides, and of equals one that names the user or lies in their own calendar, then the
+ * first in the list. But an invitation without the user's yes gives way to an event that has it and
+ * fits at least half as well.
  */
 export function findOverlap(
   span: Span,
   events: CalendarOccurrence[],
   ownIn: OwnAddressesIn,
 ): CalendarOccurrence | null {
-  const candidates = events.flatMap((event) => {
+  const fitting = events.flatMap((event) => {
     const own = ownIn(event.connectionId)
     const { isNamed, answer } = findUser(event.attendees, own)
     const isDeclined = event.status === 'declined' || answer === 'declined'
-    const times = { start: Date.parse(event.startUtc), end: Date.parse(event.endUtc) }
-    const fit = fitOf(span, times)
+    const [start, end] = [Date.parse(event.startUtc), Date.parse(event.endUtc)]
+    const fit = fitOf(span, { start, end })
     if (event.isAllDay || event.showAs === 'free' || isDeclined || fit <= 0) return []
-    return { event, own, answer, fit, distance: Math.abs(times.start - span.start), isNamed }
+    const distance = Math.abs(start - span.start)
+    // A shared meeting is in a colleague's calendar as well, which may be connected too.
+    const closeness = Number(isNamed) + Number(own.sure.has(own.owner ?? ''))
+    return { event, own, answer, fit, distance, length: end - start, closeness }
   })
+  // Whoever presses Record as a meeting begins means that, and not the afternoon that is kept free.
+  const isBackdrop = (long: (typeof fitting)[number]) =>
+    fitting.some(({ length, distance }) => length < long.length / 2 && distance < long.distance)
+  const candidates = span.end > span.start ? fitting : fitting.filter((event) => !isBackdrop(event))
   const [best, ...others] = candidates.sort(
-    (a, b) => b.fit - a.fit || a.distance - b.distance || Number(b.isNamed) - Number(a.isNamed),
+    (a, b) => b.fit - a.fit || a.distance - b.distance || b.closeness - a.closeness,
   )
   if (!best || best.answer === 'accepted') return best?.event ?? null
 

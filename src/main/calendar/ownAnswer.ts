@@ -5,8 +5,8 @@ import type { ConnectionStore } from './connections/connectionStore.ts'
 export interface OwnAddresses {
   /** The account's and the calendars' logins. */
   sure: ReadonlySet<string>
-  /** Whose calendar it is, which may be a colleague's. Empty where neither login nor link tells. */
-  owner: string
+  /** Whose calendar it is, which may be a colleague's. Absent where neither login nor link tells. */
+  owner?: string
 }
 
 export type OwnAddressesIn = (connectionId?: string) => OwnAddresses
@@ -26,9 +26,11 @@ export function createOwnAddresses(
     const calendar = all.find((each) => each.connectionId === connectionId)
     const source = calendar?.transport === 'caldav' ? calendar.username : calendar?.url
     // Most logins are an address, and some private links hold one.
-    const [owner = ''] = source?.replaceAll('%40', '@').match(/[^/]+@[^/]+/) ?? []
+    const [owner] = source?.replaceAll('%40', '@').match(/[^/]+@[^/]+/) ?? []
     const sure = new Set([accountEmail() ?? '', ...logins].map(mailboxOf))
-    return { sure, owner: mailboxOf(owner) }
+    // Some attendees have no address.
+    sure.delete('')
+    return { sure, owner: owner && mailboxOf(owner) }
   }
 }
 
