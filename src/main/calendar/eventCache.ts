@@ -49,7 +49,7 @@ export type EventCache = ReturnType<typeof createEventCache>
  */
 export function createEventCache(
   db: Connection,
-  ownIn: OwnAddressesIn = () => ({ sure: new Set(), owner: '' }),
+  ownIn: OwnAddressesIn = () => ({ sure: new Set() }),
 ) {
   // The calendar that was connected first is the user's own more often than a later one.
   const selectInWindow = db.prepare<[TimeWindow], EventRow>(
@@ -85,6 +85,12 @@ export function createEventCache(
     )
     .pluck()
 
+  const selectLost = db.prepare<[string], { eventId: string; startUtc: string }>(
+    `SELECT calendar_event_id AS eventId, planned_start_utc AS startUtc FROM meetings
+     WHERE planned_start_utc < ?
+       AND calendar_connection_id NOT IN (SELECT connection_id FROM calendar_connections)
+     ORDER BY planned_start_utc`,
+  )
   // An event's id is made from its UID, so it is the same in every connection.
   const selectFound = db.prepare<[], FoundEvent>(
     `SELECT id AS meetingId, calendar_link_manual AS manual, connection_id AS connectionId,
@@ -124,6 +130,9 @@ export function createEventCache(
       const span = { start: Date.parse(startUtc), end: Date.parse(endUtc) }
       return findOverlap(span, readEventsInWindow(span), ownIn)
     },
+
+    /** What meetings from before this instant are linked to in calendars that are gone, oldest first. */
+    listLostLinks: (beforeUtc: string) => selectLost.all(beforeUtc),
 
     /** The events of meetings whose calendar is gone, in the calendars that there are. */
     findLostEvents: () => selectFound.all(),

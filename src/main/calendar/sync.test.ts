@@ -18,7 +18,7 @@ test('syncs every connection, although the events of one cannot be stored', asyn
 
   await createSync({
     connections,
-    cache: { replaceWindow },
+    cache: { replaceWindow, listLostLinks: () => [] },
     adapter: { listOccurrences: async () => ({ occurrences: [], truncated: false }) },
     onEventsStored: vi.fn(),
     push: vi.fn(),

@@ -15,7 +15,7 @@ type FailureReason = CalendarSyncErrorReason | 'secret_unreadable' | 'secret_mis
 
 interface SyncDeps {
   connections: Connections
-  cache: Pick<EventCache, 'replaceWindow'>
+  cache: Pick<EventCache, 'replaceWindow' | 'listLostLinks'>
   adapter: Pick<CalendarAdapter, 'listOccurrences'>
   /** Called after a connection's events have been replaced. */
   onEventsStored(): void
@@ -75,7 +75,12 @@ export function createSync({ connections, cache, adapter, onEventsStored, push, 
     if (!connection) return undefined
     const revision = connections.revisionOf(id)
     const window = getSyncWindow(now())
-    const outcome = await fetchWindow(id, window)
+    const { windowStartUtc } = window
+    // A new link may stand for a dead one. A feed comes whole, with the events of older meetings.
+    const isNewFeed = connection.transport === 'ics' && !connection.lastSyncedAt
+    const lost = isNewFeed ? cache.listLostLinks(windowStartUtc) : []
+    const from = lost[0]?.startUtc ?? windowStartUtc
+    const outcome = await fetchWindow(id, { ...window, windowStartUtc: from })
 
     // What an old password fetched says nothing about a connection that was repaired or removed.
     if (connections.revisionOf(id) !== revision) return undefined
@@ -87,7 +92,11 @@ export function createSync({ connections, cache, adapter, onEventsStored, push, 
       else connections.markFailed(id, statusForFailure(connection.transport, outcome))
       return outcome
     }
-    cache.replaceWindow(id, window, outcome.occurrences)
+    const occurrences = outcome.occurrences.filter(
+      ({ eventId, endUtc }) =>
+        endUtc > windowStartUtc || lost.some((link) => link.eventId === eventId),
+    )
+    cache.replaceWindow(id, window, occurrences)
     onEventsStored()
     connections.markSynced(id, { at: new Date(now()).toISOString(), truncated: outcome.truncated })
     pushEventsUpdated(window)
