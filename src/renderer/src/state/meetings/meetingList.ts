@@ -20,7 +20,7 @@ export function createMeetingList({ store }: Pick<ModuleDeps, 'store'>) {
 
   return {
     /** In its place by date. */
-    insertMeeting: (meeting: ListedMeeting) =>
+    insertMeeting: (meeting: Meeting) =>
       store.set({ meetings: [meeting, ...without(meeting.id)].sort(compareMeetingsByRecency) }),
 
     replaceMeeting: (meeting: Meeting) => change(meeting.id, () => meeting),
