@@ -5,7 +5,7 @@ import { attributeSpeakerNames, describeAttribution } from './speakerNameAttribu
 const turns = (dialogue: string) =>
   dialogue.split(' | ').map((line) => ({ speakerId: line.charAt(0), text: line.slice(3) }))
 
-test.each([
+test.each<readonly [string, readonly string[], string, Record<string, string>]>([
   [
     'a full and a short call',
     ['Саша'],
@@ -80,6 +80,73 @@ test.each([
     ['Оля', 'Саша'],
     '3: Оля, Оля! | 2: Да | 1: Саша, Саш, Саша! | 2: Да',
     { 2: 'Саша' },
+  ],
+  // Introductions.
+  ['a name within a surname', ['Иванов', 'Иван'], '1: Всем привет, я Иван.', { 1: 'Иван' }],
+  [
+    'a name within a name',
+    ['Александр', 'Александра', 'Ян', 'Яна'],
+    '1: Я Александра. | 2: А меня зовут Александр. | 3: Добрый день, я Ян, аналитик. | 4: Я Яна.',
+    { 1: 'Александра', 2: 'Александр', 3: 'Ян', 4: 'Яна' },
+  ],
+  ['somebody whom "я" saw', ['Ян', 'Яна'], '1: Я Яна видел вчера. | 2: Да', {}],
+  ['"это" after a greeting', ['Иван'], '1: Всем привет, это Иван. Начнём?', { 1: 'Иван' }],
+  ['"это" of a colleague', ['Иван'], '1: Всем привет, это Иван, наш новый коллега.', {}],
+  [
+    '"this is" after a greeting',
+    ['Peter'],
+    '1: Hi everyone! This is Peter from sales.',
+    { 1: 'Peter' },
+  ],
+  ['"this is" of a colleague', ['Peter'], '1: Hi all, this is Peter. He has just joined.', {}],
+  [
+    'what else one says of oneself',
+    ['Анна', 'Peter'],
+    "1: Я отвечаю за продажи, меня зовут Анна Орлова. | 2: I'd like to start, I'm Peter.",
+    { 1: 'Анна', 2: 'Peter' },
+  ],
+  ...[
+    "A man came and said, I'm Peter from the bank.",
+    "She goes, hi, I'm Peter's boss. He was like, I'm Peter.",
+    "I'm Peter, he says, from the bank.",
+    'Imagine my name is Peter.',
+    'Мне звонят: здравствуйте, я Пётр из банка.',
+    'Он говорит, меня зовут Пётр.',
+    'Оказалось, что я Пётр.',
+    'Я, Пётр, так не думаю.',
+  ].map((text) => [`quoted: ${text}`, ['Peter', 'Пётр'], `1: ${text} | 2: OK`, {}] as const),
+  // Calls, each made twice.
+  ...[
+    ['Chidi', 'Chidi, what do you think?'],
+    ['Chidi', 'Chidi, go ahead.'],
+    ['Chidi', 'Well, Chidi, shall we?'],
+    ['Иван', 'Иван, что скажешь?'],
+    ['Иван', 'Ну что, Иван, начнём?'],
+    ['Иван', 'Иван, расскажи про релиз.'],
+    ['Иван', 'Спасибо, Иван!'],
+    ['Анна Сергеевна', 'Анна Сергеевна, вы с нами?'],
+  ].map(
+    ([name = '', text]) =>
+      [`called: ${text}`, [name], `1: ${text} | 2: Да | 1: ${text} | 2: Да`, { 2: name }] as const,
+  ),
+  ...[
+    ['Chidi', 'Chidi, he lent it to me.'],
+    ['Chidi', 'Chidi, who works at the bank, lent it to me.'],
+    ['Chidi', 'So Chidi, my neighbour, lent it to me.'],
+    ['Иван', 'Иван, он мне одолжил.'],
+    ['Иван', 'Иван, кстати, уехал.'],
+    ['Иван', 'Иван уехал. Иван вернётся.'],
+    ['Иван', 'Я спросил у Ивана, и всё.'],
+    ['Иван', 'Были Пётр, Иван, Мария.'],
+  ].map(
+    ([name = '', text]) =>
+      [`talked about: ${text}`, [name], `1: ${text} | 2: Да | 1: ${text} | 2: Да`, {}] as const,
+  ),
+  [
+    'one person called by a full and a first name',
+    ['Анна', 'Анна Орлова'],
+    '1: Анна Орлова, как? | 2: Да | 1: Анна, а срок? | 2: Да',
+    { 2: 'Анна Орлова' },
   ],
 ])('%s', (_, names, dialogue, expected) => {
   const { assigned } = attributeSpeakerNames(turns(dialogue), names)

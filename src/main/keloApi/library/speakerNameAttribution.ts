@@ -3,6 +3,7 @@
 
 import type { Segment } from '@kelo/shared-types'
 import { foldLetters } from '../../../shared/foldLetters.ts'
+import { kindOfMention, type MentionKind } from './nameMentions.ts'
 
 const ANSWER_LOOKAHEAD = 2
 const ADDRESS_VOTE = 1
@@ -10,21 +11,8 @@ const SELF_INTRO_VOTE = 2
 const MIN_VOTES = 2
 /** More than half, so that a name has at most one candidate. */
 const MIN_SHARE = 0.6
-const MIN_STEM = 3
-const MAX_SUFFIX = 3
 
 const LETTERS = /\p{L}+/gu
-const SENTENCE_END = /[.!?…]$/
-const ADDRESS_PUNCT_AFTER = /^\s*[,?!]/
-/** «Это Пётр, добрый день» tells who speaks, and calls nobody. */
-const THIS_IS = /(?<!\p{L})это$/iu
-
-const LATIN = /^[a-z]/
-const ENGLISH_INTRODUCTION = /(?<!\p{L})(?:i['’]?m|i am|my name(?: is|['’]s))\s+$/iu
-const ENGLISH_POSSESSIVE = /^['’]s(?!\p{L})/iu
-/** What stands before a name that is called out, and not before one that is only mentioned. */
-const ENGLISH_CALL =
-  /(?:^|[^\p{L}\s'’]|(?<!\p{L})(?:hi|hey|hello|thanks|thank you|ok|okay|so|well|sorry|please))\s*$/iu
 
 type Turn = Pick<Segment, 'speakerId' | 'text'>
 
@@ -36,17 +24,16 @@ export interface Attribution {
   stats: { addresses: number; answered: number; selfIntros: number }
 }
 
-interface NameForm {
-  display: string
+interface Person {
+  name: string
   whole: string
-  /** The first word, which a self-introduction must say in full. */
+  /** The first word of the name, by which one is called. */
   word: string
-  stem: string
 }
 
 interface Mention {
   name: string
-  kind: 'selfIntro' | 'address'
+  kind: MentionKind
 }
 
 export function normalizeSpeakerName(name: string): string {
@@ -59,87 +46,48 @@ export function distinctNames(names: readonly string[]): string[] {
   return [...byKey].flatMap(([key, [first]]) => (key && first ? [first.trim()] : []))
 }
 
-/** Drops the ending, so that a name's cases and its short vocative ("Саш", "Оль") match too. */
-function stemOf(word: string): string {
-  if (word.length < MIN_STEM) return word
-  return word.slice(0, word.length === MIN_STEM ? -1 : Math.max(MIN_STEM, word.length - 2))
+/** «Анна» is «Анна Орлова», and is named so if the transcript does, unless there is another Анна. */
+function peopleNamed(names: readonly string[], turns: readonly Turn[]): Person[] {
+  const listed = distinctNames(names).map((name) => {
+    const whole = normalizeSpeakerName(name)
+    return { name, whole, word: whole.replace(/\s.*/su, '') }
+  })
+  const transcript = normalizeSpeakerName(turns.map(({ text }) => text).join('\n'))
+
+  return [...Map.groupBy(listed, ({ word }) => word).values()].flatMap((namesakes) => {
+    const full = namesakes.filter(({ whole, word }) => whole !== word)
+    if (full.length > 1) return full
+    return (
+      full.find(({ whole }) => transcript.includes(whole)) ??
+      namesakes.find((person) => !full.includes(person)) ??
+      full
+    )
+  })
 }
 
-function nameForm(display: string): NameForm {
-  const whole = normalizeSpeakerName(display)
-  const [word = ''] = whole.split(/\s+/)
-  return { display, whole, word, stem: stemOf(word) }
+/** «Саш» for «Саша», and «Оль» for «Оля». */
+function isShortCall(word: string, name: string): boolean {
+  return /[ая]$/u.test(name) && [name.slice(0, -1), name.replace(/я$/u, 'ь')].includes(word)
 }
 
-/** An English name has no endings, and "Mary" is no form of "Mark". */
-function matches(word: string, { word: name, stem }: NameForm): boolean {
-  if (LATIN.test(name)) return word === name
-  return word.startsWith(stem) && word.length <= stem.length + MAX_SUFFIX
+/** Whom a word means, with which `rest` begins. A first name alone means neither of two who share it. */
+function personMeant(word: string, rest: string, people: Person[]): Person | undefined {
+  const exact = people.filter((person) => person.word === word)
+  const meant = exact.length > 0 ? exact : people.filter((person) => isShortCall(word, person.word))
+  const isWhole = ({ whole }: Person) => normalizeSpeakerName(rest.slice(0, whole.length)) === whole
+  return meant.length > 1 ? meant.find(isWhole) : meant[0]
 }
 
-function sharedStart(a: string, b: string): number {
-  const difference = [...a].findIndex((letter, index) => letter !== b[index])
-  return difference < 0 ? a.length : difference
-}
-
-/**
- * The name that a word, with which `rest` begins, is a form of. «Марина» is none of «Мария» where both
- * are known, and «Анна» alone is neither of two.
- */
-function nameMeant(word: string, rest: string, forms: NameForm[]): NameForm | undefined {
-  function likeness({ whole, word: name }: NameForm): number {
-    const isWhole = normalizeSpeakerName(rest.slice(0, whole.length)) === whole
-    // «Саш» is «Саша» rather than «Саша Ким», who may be the same person.
-    return (isWhole ? whole.length : sharedStart(word, name)) + (whole === name ? 0.5 : 0)
-  }
-  const [best, second] = forms
-    .filter((form) => matches(word, form))
-    .map((form) => ({ form, likeness: likeness(form) }))
-    .sort((a, b) => b.likeness - a.likeness)
-  return best?.likeness === second?.likeness ? undefined : best?.form
-}
-
-function isCalledOut(text: string, start: number, end: number): boolean {
-  const before = text.slice(0, start).trimEnd()
-  if (THIS_IS.test(before)) return false
-  return before === '' || SENTENCE_END.test(before) || ADDRESS_PUNCT_AFTER.test(text.slice(end))
-}
-
-function introducesInEnglish(text: string, start: number, end: number): boolean {
-  return (
-    ENGLISH_INTRODUCTION.test(text.slice(0, start)) && !ENGLISH_POSSESSIVE.test(text.slice(end))
-  )
-}
-
-/** English speaks of people in the same form in which it calls them, so only a clear call counts. */
-function isCalledOutInEnglish(text: string, start: number, end: number): boolean {
-  const [before, after] = [text.slice(0, start), text.slice(end)]
-  const mayBeListed = /,\s*$/.test(before) && /^\s*,/.test(after)
-  return ENGLISH_CALL.test(before) && ADDRESS_PUNCT_AFTER.test(after) && !mayBeListed
-}
-
-function* mentionsIn(text: string, forms: NameForm[]): Generator<Mention> {
-  let previous = ''
-  let beforePrevious = ''
+function* mentionsIn(text: string, people: Person[]): Generator<Mention> {
   for (const { 0: raw, index } of text.matchAll(LETTERS)) {
     const word = normalizeSpeakerName(raw)
-    const end = index + raw.length
-    const afterRussian = previous === 'я' || (beforePrevious === 'меня' && previous === 'зовут')
-
-    const form = nameMeant(word, text.slice(index), forms)
-    if (form) {
-      const introduces = afterRussian || introducesInEnglish(text, index, end)
-      const isCall = LATIN.test(word) ? isCalledOutInEnglish : isCalledOut
-      const name = form.display
-      if (introduces && word === form.word) yield { name, kind: 'selfIntro' }
-      else if (isCall(text, index, end)) yield { name, kind: 'address' }
-    }
-    beforePrevious = previous
-    previous = word
+    const person = personMeant(word, text.slice(index), people)
+    const kind = person && kindOfMention(text, index, raw, word !== person.word)
+    if (kind) yield { name: person.name, kind }
   }
 }
 
-function countVotes(turns: readonly Turn[], forms: NameForm[]): Omit<Attribution, 'assigned'> {
+function countVotes(turns: readonly Turn[], people: Person[]): Omit<Attribution, 'assigned'> {
   const votes: Attribution['votes'] = new Map()
   const stats = { addresses: 0, answered: 0, selfIntros: 0 }
 
@@ -152,7 +100,7 @@ function countVotes(turns: readonly Turn[], forms: NameForm[]): Omit<Attribution
     const following = turns.slice(position + 1, position + 1 + ANSWER_LOOKAHEAD)
     const answer = following.find((turn) => turn.speakerId !== speakerId)
 
-    for (const { name, kind } of mentionsIn(text, forms)) {
+    for (const { name, kind } of mentionsIn(text, people)) {
       if (kind === 'selfIntro') {
         stats.selfIntros += 1
         vote(name, speakerId, SELF_INTRO_VOTE)
@@ -181,7 +129,7 @@ export function attributeSpeakerNames(
   turns: readonly Turn[],
   names: readonly string[],
 ): Attribution {
-  const { votes, stats } = countVotes(turns, distinctNames(names).map(nameForm))
+  const { votes, stats } = countVotes(turns, peopleNamed(names, turns))
   const candidates = leaders(votes)
     .filter(({ top, total }) => top >= MIN_VOTES && top / total >= MIN_SHARE)
     .sort((a, b) => b.top - a.top)
