@@ -73,12 +73,16 @@ export async function startApp({ api, state = {} }: AppSetup = {}) {
   }
 }
 
+/** Draws `ui` inside an application, which by default is never started. */
+export const renderIn = (ui: ReactNode, app = createApp()) =>
+  render(ui, {
+    wrapper: ({ children }) => <AppContext value={app}>{children}</AppContext>,
+  })
+
 /** Draws `ui` inside a started application. */
 export async function renderWithApp(ui: ReactNode, setup?: AppSetup) {
   const app = await startApp(setup)
-  const view = render(ui, {
-    wrapper: ({ children }) => <AppContext value={app}>{children}</AppContext>,
-  })
+  const view = renderIn(ui, app)
   await settle()
   return { ...app, view }
 }

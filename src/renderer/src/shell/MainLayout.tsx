@@ -1,12 +1,12 @@
 import { classNames } from '@kelo/ui'
-import type { CSSProperties } from 'react'
+import { type CSSProperties, useCallback, useState } from 'react'
 import { AgentPanel } from '../agent/panel/AgentPanel.tsx'
 import { Coachmark } from '../guidance/coach/Coachmark.tsx'
 import { NarrationGuide } from '../guidance/narration/NarrationGuide.tsx'
 import { AddCalendarDialog } from '../screens/calendar/connections/AddCalendarDialog.tsx'
 import { SettingsModal } from '../screens/settings/SettingsModal.tsx'
 import { Sidebar } from '../screens/sidebar/Sidebar.tsx'
-import { useAppActions, useAppState } from '../state/useApp.ts'
+import { useAppState } from '../state/useApp.ts'
 import { AgentToggle } from './AgentToggle.tsx'
 import { DropOverlay, useFileDrop } from './fileDrop.tsx'
 import { MainView } from './MainView.tsx'
@@ -16,17 +16,15 @@ import { useSearchHotkey } from './useSearchHotkey.ts'
 
 /** The three columns: the sidebar, the screen of the current route, and the agent. */
 export function MainLayout() {
-  const { toggleAgent, openAddCalendar, closeAddCalendar } = useAppActions()
   const agentOpen = useAppState((state) => state.agentOpen)
   const settingsOpen = useAppState((state) => state.settingsOpen)
-  const addingCalendar = useAppState((state) => state.addingCalendar)
+  const [addingCalendar, setAddingCalendar] = useState(false)
+  const openAddCalendar = useCallback(() => setAddingCalendar(true), [])
   const resizing = useAppState((state) => state.resizingPanel)
   const { sidebarWidth, sidebarCompact, railWidth, withRail, compactAgent, mainWorkingWidth } =
     useLayout()
   const { dragActive, dropHandlers } = useFileDrop()
 
-  // The compact agent covers the screen, so it has to close before the user goes anywhere.
-  const onNavigate = compactAgent ? toggleAgent : undefined
   useSearchHotkey()
 
   const activity = <ActivityPill />
@@ -48,7 +46,7 @@ export function MainLayout() {
       style={columns}
       {...dropHandlers}
     >
-      <Sidebar renderedWidth={sidebarWidth} compact={sidebarCompact} onNavigate={onNavigate} />
+      <Sidebar renderedWidth={sidebarWidth} compact={sidebarCompact} />
       <MainView covered={compactAgent} onAddCalendar={openAddCalendar} />
       <AgentPanel
         visible={agentOpen}
@@ -59,7 +57,7 @@ export function MainLayout() {
       {!agentOpen && <AgentToggle />}
       {!compactAgent && activity}
       {settingsOpen && <SettingsModal onAddCalendar={openAddCalendar} />}
-      {addingCalendar && <AddCalendarDialog onClose={closeAddCalendar} />}
+      {addingCalendar && <AddCalendarDialog onClose={() => setAddingCalendar(false)} />}
       <Coachmark />
       <NarrationGuide />
     </div>

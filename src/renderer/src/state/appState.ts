@@ -63,8 +63,6 @@ export interface AppState extends JobSlots {
   accountOpen: boolean
   settingsOpen: boolean
   settingsSection: SettingsSection
-  addingCalendar: boolean
-  whatsNewOpen: boolean
 
   /** Null opens the sign-in screen on the welcome choice. */
   loginIntent: LoginIntent | null

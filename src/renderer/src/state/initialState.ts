@@ -29,8 +29,6 @@ export function initialState(): StoredState {
     accountOpen: false,
     settingsOpen: false,
     settingsSection: 'account',
-    addingCalendar: false,
-    whatsNewOpen: false,
 
     loginIntent: null,
     verifyEmailOpen: false,

@@ -1,6 +1,7 @@
-import { fireEvent, render, screen } from '@testing-library/react'
+import { fireEvent, screen } from '@testing-library/react'
 import { useState } from 'react'
 import { expect, test, vi } from 'vitest'
+import { renderIn } from '../../../../../test/support/page/startApp.tsx'
 import { Modal } from '../modal/Modal.tsx'
 import { DateTimeField } from './DateTimeField.tsx'
 
@@ -24,7 +25,7 @@ function openField({ dateOnly = false } = {}) {
       </Modal>
     )
   }
-  render(<Owner />)
+  renderIn(<Owner />)
   const trigger = button(/^выбрать дату/)
   fireEvent.click(trigger)
   return { trigger, emitted, onClose }

@@ -1,7 +1,8 @@
-import { fireEvent, render, screen } from '@testing-library/react'
+import { act, fireEvent, screen } from '@testing-library/react'
 import { userEvent } from '@testing-library/user-event'
 import { createRef, type ReactNode } from 'react'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { renderIn, renderWithApp } from '../../../../../test/support/page/startApp.tsx'
 import { keepFocus } from '../../lib/browser/focusKeeper.ts'
 import { useEscape } from '../overlay/dismissal.ts'
 import { Modal } from './Modal.tsx'
@@ -20,7 +21,7 @@ test.each([
   'pointer 1 down on the %s, then up on the %s by pointer %i: %i closes',
   (down, up, pointerId, closes) => {
     const onClose = vi.fn()
-    const { container } = render(<Modal onClose={onClose}>Text</Modal>)
+    const { container } = renderIn(<Modal onClose={onClose}>Text</Modal>)
     const targets = {
       card: screen.getByRole('dialog'),
       backdrop: container.firstElementChild ?? container,
@@ -34,10 +35,10 @@ test.each([
 test('the focus goes where the caller wants it, and back to where it was', () => {
   onTestFinished(keepFocus())
   const initialFocusRef = createRef<HTMLInputElement>()
-  render(<input />)
+  renderIn(<input />)
   const opener = screen.getByRole('textbox')
   opener.focus()
-  const { unmount } = render(
+  const { unmount } = renderIn(
     <Modal onClose={vi.fn()} initialFocusRef={initialFocusRef}>
       <input />
       <input ref={initialFocusRef} />
@@ -65,7 +66,7 @@ test.each<[string, ReactNode]>([
     </>,
   ],
 ])('Tab stays in a dialog with %s', async (_, content) => {
-  render(
+  renderIn(
     <>
       <input />
       <Modal onClose={vi.fn()}>{content}</Modal>
@@ -80,25 +81,41 @@ test.each<[string, ReactNode]>([
   expect(card.contains(document.activeElement)).toBe(true)
 })
 
+test.each([
+  [{}, 1],
+  [{ automatic: true }, 0],
+  [{ isPutAside: true }, 0],
+])('a screen that opens beneath a dialog with %j closes it %i times', async (props, closes) => {
+  const onClose = vi.fn()
+  const view = (
+    <Modal onClose={onClose} {...props}>
+      Text
+    </Modal>
+  )
+  const { actions } = await renderWithApp(view)
+  act(() => actions.go('search'))
+  expect(onClose).toHaveBeenCalledTimes(closes)
+})
+
 test('Escape goes to the newest pop-up, unless a dialog has opened over it', async () => {
   const closed: string[] = []
-  render(<Popup onEscape={() => closed.push('older')} />)
-  render(<Popup onEscape={() => closed.push('newer')} />)
+  renderIn(<Popup onEscape={() => closed.push('older')} />)
+  renderIn(<Popup onEscape={() => closed.push('newer')} />)
   await userEvent.keyboard('{Escape}')
-  render(<Modal onClose={() => closed.push('dialog')}>Text</Modal>)
+  renderIn(<Modal onClose={() => closed.push('dialog')}>Text</Modal>)
   await userEvent.keyboard('{Escape}')
   expect(closed).toEqual(['newer', 'dialog'])
 })
 
 test('the topmost dialog still answers keys after the focused control has gone', async () => {
   const closed: string[] = []
-  render(<Modal onClose={() => closed.push('lower')}>Text</Modal>)
+  renderIn(<Modal onClose={() => closed.push('lower')}>Text</Modal>)
   const upper = (key: string) => (
     <Modal onClose={() => closed.push('upper')}>
       <input key={key} />
     </Modal>
   )
-  render(upper('first')).rerender(upper('second'))
+  renderIn(upper('first')).rerender(upper('second'))
   expect(document.activeElement).toBe(document.body)
   await userEvent.keyboard('{Escape}{Tab}')
   expect(closed).toEqual(['upper'])

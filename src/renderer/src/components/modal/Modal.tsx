@@ -8,6 +8,7 @@ import {
   useLayoutEffect,
   useRef,
 } from 'react'
+import { useScreenBeneath } from '../overlay/dismissal.ts'
 import { trapTab, useFocusScope } from '../overlay/focus.ts'
 import { isTopModal, registerModal } from '../overlay/modalStack.ts'
 
@@ -23,6 +24,8 @@ interface ModalProps {
   describedBy?: string
   /** The application opened this dialog by itself; it is not counted among the user's. */
   automatic?: boolean
+  /** It is put aside, and not closed, as a screen opens beneath it. */
+  isPutAside?: boolean
 }
 
 /** A press and a release of one pointer, both on the backdrop; a drag out of the card is none. */
@@ -69,6 +72,7 @@ export function Modal(props: ModalProps) {
     return registerModal(card.current, automatic)
   }, [automatic])
   useFocusScope(card, props.initialFocusRef)
+  useScreenBeneath(() => automatic || props.isPutAside || onClose())
 
   const backdropGesture = useBackdropGesture(card, () => {
     if (cardIfTopmost()) onClose()

@@ -1,7 +1,6 @@
 import { BUSY_BUTTON, classNames, Icon, type IconName } from '@kelo/ui'
 import { type ReactNode, useId } from 'react'
 import { createPortal } from 'react-dom'
-import { useScreenBeneath } from '../overlay/dismissal.ts'
 import { Modal } from './Modal.tsx'
 
 interface QuestionDialogProps {
@@ -37,7 +36,6 @@ export function QuestionDialog(props: QuestionDialogProps) {
   function cancel() {
     if (!busy) props.onCancel()
   }
-  useScreenBeneath(cancel)
 
   // Not among the rows of the list that it may be about.
   return createPortal(

@@ -18,12 +18,7 @@ function ModelNotice() {
   )
 }
 
-interface ChecklistItemProps {
-  item: FirstStepKey
-  onNavigate?: () => void
-}
-
-export function ChecklistItem({ item, onNavigate }: ChecklistItemProps) {
+export function ChecklistItem({ item }: { item: FirstStepKey }) {
   const { t } = useTranslation('sidebar')
   const { setFirstStepMarked, showCoach, track } = useAppActions()
   const done = useAppState((state) => isItemDone(state, item))
@@ -33,7 +28,6 @@ export function ChecklistItem({ item, onNavigate }: ChecklistItemProps) {
 
   function show() {
     track('first_steps_show_clicked', { item })
-    if (item === 'demo') onNavigate?.()
     showCoach(item)
   }
 

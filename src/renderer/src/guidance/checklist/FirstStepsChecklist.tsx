@@ -45,6 +45,7 @@ function RailButton({ compact, children }: RailButtonProps) {
       <button
         type="button"
         className="list-row first-steps-rail"
+        data-focus-heir=".first-steps-head"
         aria-expanded={anchor !== null}
         {...tip(t('firstSteps.ringLabel', useProgress()), { side: 'right' })}
         onClick={open}
@@ -89,10 +90,9 @@ function CloseLink({
 interface ItemsProps {
   folded: boolean
   onFold: (folded: boolean) => void
-  onNavigate?: () => void
 }
 
-function Items({ folded, onFold, onNavigate }: ItemsProps) {
+function Items({ folded, onFold }: ItemsProps) {
   const { t } = useTranslation('sidebar')
   const listId = useId()
 
@@ -118,7 +118,7 @@ function Items({ folded, onFold, onNavigate }: ItemsProps) {
         <>
           <ul id={listId} className="first-steps-list">
             {FIRST_STEP_KEYS.map((item) => (
-              <ChecklistItem key={item} item={item} onNavigate={onNavigate} />
+              <ChecklistItem key={item} item={item} />
             ))}
           </ul>
           <CloseLink event="first_steps_skipped" label={t('firstSteps.hide')} />
@@ -159,13 +159,11 @@ interface FirstStepsChecklistProps {
   modeCollapsed: boolean
   /** The window is too narrow for anything but the rail. */
   compact?: boolean
-  /** Called before a sequence leads to a screen that has to be in sight. */
-  onNavigate?: () => void
 }
 
 /** The sidebar's card for a new installation. It only points; the user does the steps. */
 export function FirstStepsChecklist(props: FirstStepsChecklistProps) {
-  const { modeCollapsed, compact = false, onNavigate } = props
+  const { modeCollapsed, compact = false } = props
   const { t } = useTranslation('sidebar')
   const open = useAppState(firstStepsOpen)
   const allDone = useAppState(allFirstStepsDone)
@@ -174,11 +172,7 @@ export function FirstStepsChecklist(props: FirstStepsChecklistProps) {
 
   const card = (
     <section className="first-steps" aria-label={t('firstSteps.title')}>
-      {allDone ? (
-        <Completion />
-      ) : (
-        <Items folded={folded} onFold={setFolded} onNavigate={onNavigate} />
-      )}
+      {allDone ? <Completion /> : <Items folded={folded} onFold={setFolded} />}
     </section>
   )
   return modeCollapsed ? <RailButton compact={compact}>{card}</RailButton> : card

@@ -29,6 +29,7 @@ export function PreflightFrame(props: PreflightFrameProps) {
 
   return (
     <Modal
+      isPutAside
       className="dialog-form preflight"
       labelledBy={headingId}
       describedBy={`${headingId}-file`}

@@ -1,12 +1,12 @@
 import type { Meeting } from '@kelo/shared-types'
 import type { ShareAttendee } from '@kelo/validation'
-import { act, fireEvent, render, screen } from '@testing-library/react'
+import { act, fireEvent, screen } from '@testing-library/react'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { aMeeting } from '../../../../../test/support/builders.ts'
 import { alertText } from '../../../../../test/support/page/controls.ts'
 import { pageObjects } from '../../../../../test/support/page/fakePage.ts'
 import { lateAnswers } from '../../../../../test/support/page/lateAnswers.ts'
-import { settle } from '../../../../../test/support/page/startApp.tsx'
+import { renderIn, settle } from '../../../../../test/support/page/startApp.tsx'
 import { speech } from '../../lib/speech.ts'
 import { ShareDraftModal } from './ShareDraftModal.tsx'
 
@@ -27,7 +27,7 @@ function open(changes: Partial<Meeting> = {}) {
   }
   const calls = { onClose: vi.fn(), onSignIn: vi.fn(), onShared: vi.fn() }
   const meeting = aMeeting({ summaryGenerated: true, summaryMd: 'Итоги', ...changes })
-  render(<ShareDraftModal meeting={meeting} isGuest={false} {...calls} />)
+  renderIn(<ShareDraftModal meeting={meeting} isGuest={false} {...calls} />)
   return { ...requests, ...calls }
 }
 

@@ -38,6 +38,7 @@ export function BrandRow({ shape, renderedWidth }: BrandRowProps) {
         <button
           type="button"
           className="icon-btn"
+          data-focus-heir=".sidebar-logo"
           {...tipLabel(t('collapsePanel'))}
           onClick={() => setSidebarMode('collapsed')}
         >

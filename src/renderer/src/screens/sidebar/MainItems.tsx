@@ -1,16 +1,17 @@
 import type { Ref } from 'react'
 import { useTranslation } from 'react-i18next'
+import { once } from '../../lib/browser/doubleClick.ts'
 import { isWindows, searchHotkeyLabel } from '../../lib/browser/platform.ts'
 import { useAppActions, useAppState } from '../../state/useApp.ts'
 import { screenOf } from '../../state/window/navigation.ts'
-import { leadingTo, NavItem } from './NavItem.tsx'
+import { NavItem } from './NavItem.tsx'
 import type { SectionProps } from './shape.ts'
 
 interface MainActionsProps extends SectionProps {
   recordButton: Ref<HTMLButtonElement>
 }
 
-export function MainActions({ shape, onNavigate, recordButton }: MainActionsProps) {
+export function MainActions({ shape, recordButton }: MainActionsProps) {
   const { t } = useTranslation('sidebar')
   const { startRecording, startImport, go } = useAppActions()
   const searching = useAppState((state) => state.route === 'search')
@@ -25,14 +26,14 @@ export function MainActions({ shape, onNavigate, recordButton }: MainActionsProp
         icon="recordDot"
         label={t('startRecording')}
         inRail={inRail}
-        onClick={leadingTo(onNavigate, startRecording)}
+        onClick={once(startRecording)}
       />
       <NavItem
         data-coach="import"
         icon="upload"
         label={t('importFile')}
         inRail={inRail}
-        onClick={leadingTo(onNavigate, startImport)}
+        onClick={once(startImport)}
       />
       <NavItem
         data-coach="search"
@@ -42,13 +43,13 @@ export function MainActions({ shape, onNavigate, recordButton }: MainActionsProp
         aria-keyshortcuts={isWindows() ? 'Control+K' : 'Meta+K'}
         active={searching}
         inRail={inRail}
-        onClick={leadingTo(onNavigate, () => go('search'))}
+        onClick={once(() => go('search'))}
       />
     </div>
   )
 }
 
-export function MainDestinations({ shape, onNavigate }: SectionProps) {
+export function MainDestinations({ shape }: SectionProps) {
   const { t } = useTranslation('sidebar')
   const { go, openProject } = useAppActions()
   const onCalendar = useAppState((state) => state.route === 'calendar')
@@ -64,14 +65,14 @@ export function MainDestinations({ shape, onNavigate }: SectionProps) {
         label={t('calendar')}
         active={onCalendar}
         inRail={shape.modeCollapsed}
-        onClick={leadingTo(onNavigate, () => go('calendar'))}
+        onClick={once(() => go('calendar'))}
       />
       <NavItem
         icon="message"
         label={t('allMeetings')}
         active={onAll}
         inRail={shape.modeCollapsed}
-        onClick={leadingTo(onNavigate, () => openProject(null))}
+        onClick={once(() => openProject(null))}
       />
     </nav>
   )

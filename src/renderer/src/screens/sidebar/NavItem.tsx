@@ -1,7 +1,6 @@
 import { classNames, Icon, type IconName } from '@kelo/ui'
 import type { ComponentProps } from 'react'
 import { tip, tipIfClipped } from '../../components/tooltip/tip.ts'
-import { once } from '../../lib/browser/doubleClick.ts'
 
 interface NavItemProps extends Omit<ComponentProps<'button'>, 'type' | 'children'> {
   icon: IconName | 'recordDot'
@@ -35,12 +34,4 @@ export function NavItem(props: NavItemProps) {
       )}
     </button>
   )
-}
-
-/** The click handler of a control that leads to another screen. */
-export function leadingTo(onNavigate: (() => void) | undefined, open: () => unknown) {
-  return once(() => {
-    onNavigate?.()
-    open()
-  })
 }

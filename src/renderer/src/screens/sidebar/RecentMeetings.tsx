@@ -3,15 +3,14 @@ import { classNames } from '@kelo/ui'
 import { useId } from 'react'
 import { useTranslation } from 'react-i18next'
 import { tipIfClipped } from '../../components/tooltip/tip.ts'
+import { once } from '../../lib/browser/doubleClick.ts'
 import { dateLabelOf } from '../../lib/meetings/dateLabel.ts'
 import { isDocument } from '../../lib/meetings/meetingFacts.ts'
 import { useAppActions, useAppState } from '../../state/useApp.ts'
-import { leadingTo } from './NavItem.tsx'
-import type { SectionProps } from './shape.ts'
 
 const RECENT_COUNT = 4
 
-export function RecentMeetings({ onNavigate }: Pick<SectionProps, 'onNavigate'>) {
+export function RecentMeetings() {
   const { t, i18n } = useTranslation('sidebar')
   const { openMeeting } = useAppActions()
   const headingId = useId()
@@ -36,7 +35,7 @@ export function RecentMeetings({ onNavigate }: Pick<SectionProps, 'onNavigate'>)
             type="button"
             className={classNames('list-row sidebar-recent', meeting.id === openId && 'on')}
             aria-current={meeting.id === openId ? 'page' : undefined}
-            onClick={leadingTo(onNavigate, () => openMeeting(meeting.id))}
+            onClick={once(() => openMeeting(meeting.id))}
           >
             <span className="ellipsis" {...tipIfClipped(meeting.title)}>
               {meeting.title}

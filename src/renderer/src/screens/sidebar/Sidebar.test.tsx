@@ -14,12 +14,9 @@ const texts = (selector: string) =>
 
 afterEach(() => vi.useRealTimers())
 
-test('every way out of the sidebar clears the screen first, and marks where it led', async () => {
-  const onNavigate = vi.fn()
+test('every way out of the sidebar marks where it led', async () => {
   const meetings = [aMeeting({ project: 'Работа' })]
-  const { state } = await renderWithApp(<Sidebar onNavigate={onNavigate} />, {
-    state: { meetings },
-  })
+  const { state } = await renderWithApp(<Sidebar />, { state: { meetings } })
   expect(texts('[aria-current]')).toEqual(['Все записи'])
 
   const visits = ['Поиск', 'Календарь', 'Работа', 'Планёрка', 'Все записи'].map((label) => {
@@ -31,7 +28,6 @@ test('every way out of the sidebar clears the screen first, and marks where it l
 
   fireEvent.click(button('Импортировать файл'))
   expect(state().importExplainerOpen).toBe(true)
-  expect(onNavigate).toHaveBeenCalledTimes(6)
 })
 
 test('a collapse keeps the full content until the column has arrived', async () => {

@@ -13,16 +13,13 @@ interface SidebarProps {
   /** The width that the shell gives the column. */
   renderedWidth?: number
   compact?: boolean
-  /** Called first by every control that leads to another screen. */
-  onNavigate?: () => void
 }
 
 export const Sidebar = memo(function Sidebar(props: SidebarProps) {
-  const { renderedWidth, compact = false, onNavigate } = props
+  const { renderedWidth, compact = false } = props
   const { setSidebarWidth, setResizingPanel } = useAppActions()
   const recordButton = useRef<HTMLButtonElement>(null)
   const shape = useSidebarShape(compact)
-  const section = { shape, onNavigate }
 
   return (
     <aside
@@ -34,16 +31,16 @@ export const Sidebar = memo(function Sidebar(props: SidebarProps) {
     >
       <div className="sidebar-column">
         <BrandRow shape={shape} renderedWidth={renderedWidth} />
-        <MainActions {...section} recordButton={recordButton} />
+        <MainActions shape={shape} recordButton={recordButton} />
         <div className="sidebar-list">
-          <MainDestinations {...section} />
+          <MainDestinations shape={shape} />
           <Projects
-            {...section}
+            shape={shape}
             onInterrupted={() => recordButton.current?.focus({ preventScroll: true })}
           />
-          {!shape.collapsed && <RecentMeetings onNavigate={onNavigate} />}
+          {!shape.collapsed && <RecentMeetings />}
         </div>
-        <AccountArea {...section} />
+        <AccountArea shape={shape} />
       </div>
       {!shape.collapsed && (
         // The sidebar starts at the window's edge, so the pointer's position is the width.

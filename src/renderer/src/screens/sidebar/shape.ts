@@ -17,8 +17,6 @@ export interface SidebarShape {
 /** What a section of the sidebar is given. */
 export interface SectionProps {
   shape: SidebarShape
-  /** To be called before going to another screen. */
-  onNavigate?: () => void
 }
 
 export function useSidebarShape(compact: boolean): SidebarShape {

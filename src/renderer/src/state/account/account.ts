@@ -6,7 +6,6 @@ import type { LoginIntent, StoredState } from '../appState.ts'
 import { createLoaded } from '../loaded.ts'
 import type { ModuleDeps } from '../moduleDeps.ts'
 import { isCapturing } from '../recordingState.ts'
-import { NOTHING_OVER } from '../window/navigation.ts'
 import { mainHoldsSession, type Session } from './session.ts'
 
 type Patch = Partial<StoredState>
@@ -19,7 +18,12 @@ const SESSION_UI_RESET: Patch = {
   wrongCodeAnswers: 0,
 }
 
-const NOTHING_OPEN: Patch = { ...NOTHING_OVER, selectedMeetingId: null, agentOpen: false }
+const NOTHING_OPEN: Patch = {
+  accountOpen: false,
+  settingsOpen: false,
+  selectedMeetingId: null,
+  agentOpen: false,
+}
 
 const SIGNED_IN: Patch = {
   ...NOTHING_OPEN,
@@ -54,9 +58,10 @@ export function createAccount({ store, kelo, session }: AccountDeps) {
 
   function changeAccount(auth: MeResponse | null, patch: Patch): void {
     record.reset()
-    store.set(({ sessionEpoch }) => ({
+    store.set(({ sessionEpoch, visits }) => ({
       ...SESSION_UI_RESET,
       sessionEpoch: sessionEpoch + 1,
+      visits: visits + 1,
       auth,
       ...patch,
     }))

@@ -3,7 +3,7 @@ import type { NarrationChain } from '../../../../shared/demo/narration.ts'
 import type { StoredState } from '../appState.ts'
 import type { State } from '../appStore.ts'
 import type { ModuleDeps } from '../moduleDeps.ts'
-import { meetingScreen } from '../window/navigation.ts'
+import { meetingScreen, uncovered } from '../window/navigation.ts'
 import { firstStepsOpen, hasDemo } from './items.ts'
 import type { RunningSequence, Starter } from './runningSequence.ts'
 import {
@@ -21,7 +21,9 @@ interface StartsDeps extends Pick<ModuleDeps, 'store' | 'track'> {
 
 /** The screen on which a sequence that the user asks for begins, if not the current one. */
 function stageFor(chain: ChainKey, state: State): Partial<StoredState> {
-  if (chain === 'demo') return { route: 'library', projectFilter: null }
+  if (chain === 'demo') {
+    return { route: 'library', projectFilter: null, ...uncovered(state) }
+  }
   return chain === 'agent' && hasDemo(state) ? meetingScreen(DEMO_MEETING_ID, 'audio') : {}
 }
 

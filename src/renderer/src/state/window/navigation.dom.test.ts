@@ -27,16 +27,6 @@ test.each([
   })
 })
 
-test('a meeting opens over the e-mail code dialog, but not past the code screen', async () => {
-  const { actions, state } = await startApp({ state: { meetings, verifyEmailOpen: 'modal' } })
-  actions.openMeeting('summed')
-  expect(state().verifyEmailOpen).toBe(false)
-
-  const gated = await startApp({ state: { meetings, verifyEmailOpen: 'screen' } })
-  gated.actions.openMeeting('summed')
-  expect(gated.state().verifyEmailOpen).toBe('screen')
-})
-
 test('a document has no notes tab', async () => {
   const { actions, state } = await startApp({ state: { meetings, selectedMeetingId: 'document' } })
   actions.setMeetingTab('notes')

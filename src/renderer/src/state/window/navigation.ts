@@ -23,19 +23,7 @@ export function uncovered(state: State): Pick<StoredState, 'agentOpen'> {
   return { agentOpen: layoutOf(window.innerWidth, state).withRail }
 }
 
-/** The menus and dialogs that the user has opened over a screen, and the alerts met there. */
-export const NOTHING_OVER = {
-  accountOpen: false,
-  settingsOpen: false,
-  addingCalendar: false,
-  whatsNewOpen: false,
-  importExplainerOpen: false,
-  modelAlertOpen: false,
-  micAccessAlert: null,
-  importBusyAlert: false,
-}
-
-/** A change to a screen that the user asks for. Nothing that was open before stays over it. */
+/** A change to a screen that the user asks for. Each visit closes the dialogs that were open. */
 export const inView =
   (change: Partial<StoredState>) =>
   (state: State): Partial<StoredState> => ({
@@ -43,8 +31,6 @@ export const inView =
     ...change,
     visits: state.visits + 1,
     ...uncovered(state),
-    ...NOTHING_OVER,
-    ...(state.verifyEmailOpen === 'modal' && { verifyEmailOpen: false }),
   })
 
 /** The change that shows a meeting on the given tab. */

@@ -28,10 +28,6 @@ export function createPanels({ store, track }: Pick<ModuleDeps, 'store' | 'track
       openSettings: (settingsSection: SettingsSection) =>
         store.set({ settingsOpen: true, settingsSection, accountOpen: false }),
       closeSettings: () => store.set({ settingsOpen: false }),
-      openAddCalendar: () => store.set({ addingCalendar: true }),
-      closeAddCalendar: () => store.set({ addingCalendar: false }),
-      openWhatsNew: () => store.set({ whatsNewOpen: true }),
-      closeWhatsNew: () => store.set({ whatsNewOpen: false }),
       setSettingsSection: (settingsSection: SettingsSection) => store.set({ settingsSection }),
 
       closeMicAccessAlert: () => store.set({ micAccessAlert: null }),

@@ -2,7 +2,6 @@ import { BUSY_BUTTON, classNames, Icon } from '@kelo/ui'
 import { type ReactNode, useId } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Modal } from '../../../components/modal/Modal.tsx'
-import { useScreenBeneath } from '../../../components/overlay/dismissal.ts'
 import { tipIfClipped } from '../../../components/tooltip/tip.ts'
 import './links.css'
 
@@ -29,7 +28,6 @@ export function RequestDialog(props: RequestDialogProps) {
   const { t } = useTranslation('common')
   const titleId = useId()
   const close = () => busy || onClose()
-  useScreenBeneath(close)
 
   return (
     <Modal

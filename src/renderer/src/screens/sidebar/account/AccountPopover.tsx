@@ -1,7 +1,7 @@
 import { classNames, Icon, type IconName } from '@kelo/ui'
 import type { ComponentProps } from 'react'
 import { useTranslation } from 'react-i18next'
-import { useEscape } from '../../../components/overlay/dismissal.ts'
+import { useEscape, useScreenBeneath } from '../../../components/overlay/dismissal.ts'
 import { useAppActions, useAppState } from '../../../state/useApp.ts'
 import { openExternal } from '../../../state/window/openExternal.ts'
 import { LearnMore } from './LearnMore.tsx'
@@ -19,7 +19,7 @@ function Item({ icon, className, children, ...button }: ItemProps) {
   )
 }
 
-export function AccountPopover() {
+export function AccountPopover({ onWhatsNew }: { onWhatsNew: () => void }) {
   const { t } = useTranslation(['sidebar', 'whatsNew'])
   const actions = useAppActions()
   const signedIn = useAppState((state) => state.signedIn)
@@ -32,6 +32,7 @@ export function AccountPopover() {
   }
 
   useEscape(actions.closeAccount)
+  useScreenBeneath(actions.closeAccount)
 
   return (
     <>
@@ -52,7 +53,7 @@ export function AccountPopover() {
         <Item icon={dark ? 'sun' : 'moon'} onClick={actions.toggleTheme}>
           {t('menu.themeLabel', { mode: t(dark ? 'menu.themeDark' : 'menu.themeLight') })}
         </Item>
-        <Item icon="changelog" onClick={() => closeAnd(actions.openWhatsNew)}>
+        <Item icon="changelog" onClick={() => closeAnd(onWhatsNew)}>
           {t('whatsNew:menuItem')}
         </Item>
         <LearnMore onChoose={(target) => closeAnd(() => openExternal(target))} />

@@ -6,14 +6,13 @@ import { useTranslation } from 'react-i18next'
 import { ErrorLine } from '../../../components/ErrorLine.tsx'
 import { InlineField } from '../../../components/inlineField/InlineField.tsx'
 import { Modal } from '../../../components/modal/Modal.tsx'
-import { useScreenBeneath } from '../../../components/overlay/dismissal.ts'
 import type { ProjectRefusal } from '../../../state/meetings/projects.ts'
 import { useAppActions } from '../../../state/useApp.ts'
 import { NavItem } from '../NavItem.tsx'
 import type { SectionProps } from '../shape.ts'
 
 /** Turns into a field where there is room for one, and opens a dialog where there can be none. */
-export function NewProject({ shape, onNavigate }: SectionProps) {
+export function NewProject({ shape }: SectionProps) {
   const { t } = useTranslation('sidebar')
   const { addProject, setSidebarMode } = useAppActions()
   const [open, setOpen] = useState(false)
@@ -27,7 +26,6 @@ export function NewProject({ shape, onNavigate }: SectionProps) {
 
   /** Answers whether the project is there now. */
   async function create(name: string): Promise<boolean> {
-    onNavigate?.()
     const refused = await addProject(name)
     setRefusal(refused)
     return refused === null
@@ -84,7 +82,6 @@ function NewProjectDialog({ refusal, onCreate, onClose }: NewProjectDialogProps)
   const [name, setName] = useState('')
   const [busy, setBusy] = useState(false)
   const blank = name.trim() === ''
-  useScreenBeneath(onClose)
 
   async function submit(event: FormEvent) {
     event.preventDefault()

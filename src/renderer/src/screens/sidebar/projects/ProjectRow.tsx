@@ -5,10 +5,11 @@ import { useTranslation } from 'react-i18next'
 import { DEFAULT_PROJECT_NAME } from '../../../../../shared/meetings/projects.ts'
 import { InlineField } from '../../../components/inlineField/InlineField.tsx'
 import { DeletionDialog } from '../../../components/modal/DeletionDialog.tsx'
+import { once } from '../../../lib/browser/doubleClick.ts'
 import { passToNextRow } from '../../../lib/browser/focusKeeper.ts'
 import { logAndRethrow, logFailure } from '../../../lib/errors/logFailure.ts'
 import { useAppActions, useAppState } from '../../../state/useApp.ts'
-import { leadingTo, NavItem } from '../NavItem.tsx'
+import { NavItem } from '../NavItem.tsx'
 import type { SectionProps } from '../shape.ts'
 import { ProjectMenu } from './ProjectMenu.tsx'
 
@@ -22,7 +23,7 @@ interface ProjectRowProps extends SectionProps {
 }
 
 export function ProjectRow(props: ProjectRowProps) {
-  const { name, count, shape, activity, onActivity, onNavigate } = props
+  const { name, count, shape, activity, onActivity } = props
   const { t } = useTranslation('sidebar')
   const { openProject, renameProject, deleteProject } = useAppActions()
   const active = useAppState((state) => state.route === 'library' && state.projectFilter === name)
@@ -47,7 +48,7 @@ export function ProjectRow(props: ProjectRowProps) {
         railHint={`${name} · ${count}`}
         active={active}
         inRail={shape.modeCollapsed}
-        onClick={leadingTo(onNavigate, () => openProject(name))}
+        onClick={once(() => openProject(name))}
       />
       {!shape.collapsed && (
         <div className="project-slot sidebar-fades">

@@ -16,7 +16,7 @@ interface ProjectsProps extends SectionProps {
 const inSidebarPopup = ({ target }: Event) =>
   target instanceof Element && target.closest('[data-sidebar-popup]') !== null
 
-export function Projects({ shape, onNavigate, onInterrupted }: ProjectsProps) {
+export function Projects({ shape, onInterrupted }: ProjectsProps) {
   const { t } = useTranslation('sidebar')
   const region = useRef<HTMLElement>(null)
   const meetings = useAppState((state) => state.meetings)
@@ -64,10 +64,9 @@ export function Projects({ shape, onNavigate, onInterrupted }: ProjectsProps) {
             shape={shape}
             activity={shown?.name === name ? shown.activity : null}
             onActivity={(activity) => setActivity(name, activity)}
-            onNavigate={onNavigate}
           />
         ))}
-        <NewProject shape={shape} onNavigate={onNavigate} />
+        <NewProject shape={shape} />
       </nav>
     </>
   )
