@@ -132,7 +132,7 @@ describe('the transcript', () => {
     [
       'сбой',
       { transcriptStatus: 'error' },
-      { importJob: { ...deferred, phase: 'error', message: 'сбой' } },
+      { importJob: { ...deferred, phase: 'error', message: () => 'сбой' } },
     ],
     [
       'Модели распознавания скачиваются',

@@ -7,9 +7,9 @@ function jobsOf(meeting: ListedMeeting, slots: JobSlots) {
 
 /** The message of a failed transcription, for as long as its job card is there. */
 export function transcriptionFailure(meeting: ListedMeeting, slots: JobSlots): string | undefined {
-  return jobsOf(meeting, slots).find(
-    (job) => job.source === 'transcribeDeferred' && job.phase === 'error',
-  )?.message
+  return jobsOf(meeting, slots)
+    .find((job) => job.source === 'transcribeDeferred' && job.phase === 'error')
+    ?.message?.()
 }
 
 /** The job counts too: the answer to an edit made just before the split still has the old status. */

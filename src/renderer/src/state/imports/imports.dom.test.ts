@@ -111,7 +111,7 @@ describe('a medium', () => {
 
     expect(listed()).toContain('a')
     expect(cards()).toEqual(['A error'])
-    expect(state().importJob?.message).toMatch(message)
+    expect(state().importJob?.message?.()).toMatch(message)
   })
 
   test('cancelled as it finishes is deleted again, and the next one is not', async () => {
@@ -147,7 +147,7 @@ describe('a medium', () => {
     importMedium('A')
     await media.refuse(0, failure)
     expect(cards()).toEqual(message ? ['call.mp3 error'] : [])
-    expect(state().importJob?.message).toBe(message && `call.mp3 · ${message}`)
+    expect(state().importJob?.message?.()).toBe(message && `call.mp3 · ${message}`)
   })
 
   test('that has failed says so in the language chosen since', async () => {
@@ -158,7 +158,7 @@ describe('a medium', () => {
     onTestFinished(async () => {
       await i18n.changeLanguage('ru')
     })
-    expect(state().importJob?.message).toBe('call.mp3 · Failed to import the file')
+    expect(state().importJob?.message?.()).toBe('call.mp3 · Failed to import the file')
   })
 
   test('whose event is refused returns to its dialog, unless another is open', async () => {
@@ -170,7 +170,7 @@ describe('a medium', () => {
 
     expect(state().importDialog).toMatchObject({ retry: { title: 'A' }, retryReason: 'taken' })
     expect(cards()).toEqual(['call.mp3 error'])
-    expect(state().importJob?.message).toBe('call.mp3 · Событие больше не найдено в календаре')
+    expect(state().importJob?.message?.()).toBe('call.mp3 · Событие больше не найдено в календаре')
   })
 })
 
@@ -187,7 +187,7 @@ describe('a note', () => {
 
     actions.confirmNoteImport({ title: 'Big', project: 'P' })
     await notes.refuse(1, 'Файл документа слишком большой (более 2 МБ)')
-    expect(state().importJob?.message).toBe(
+    expect(state().importJob?.message?.()).toBe(
       'second.md · Файл документа слишком большой (более 2 МБ)',
     )
     expect(state().noteImportDialog).toMatchObject({ name: 'first.md', retryReason: 'missing' })

@@ -46,7 +46,7 @@ test('a failure is shown, and can be tried again', async () => {
   const { actions, answer, progress, state } = await setUp()
   actions.transcribeMeeting('a')
   await answer('worker crashed')
-  expect(state().importJob?.message).toBe('Не удалось расшифровать встречу')
+  expect(state().importJob?.message?.()).toBe('Не удалось расшифровать встречу')
   expect(progress()[0]).toEqual(['error', null])
 
   actions.transcribeMeeting('a')

@@ -31,7 +31,7 @@ export function createDeferredTranscription({ store, kelo, list, jobs, models }:
     logFailure('transcribeDeferred')(error)
     list.patchMeeting(meetingId, { transcriptStatus: 'error' })
     const text = () => withMendableCause(i18n.t('meetingDetail:transcribeFailed'), error)
-    jobs.replace(job, Object.assign(errorCard(job.title, text), { meetingId, source: job.source }))
+    jobs.replace(job, { ...errorCard(job.title, text), meetingId, source: job.source })
   }
 
   function transcribeMeeting(meetingId: string): void {

@@ -8,7 +8,7 @@ function stageOf(job: ImportJob) {
 
 /** The stage that the work is at, or why it failed. */
 export function jobLabel(job: ImportJob): string {
-  if (job.phase === 'error' && job.message) return job.message
+  if (job.phase === 'error' && job.message) return job.message()
   const label = job.phase === 'error' ? 'defaultError' : stageOf(job)
   return i18n.t(`importAndModels:importProgressPill.${label}`)
 }

@@ -8,8 +8,8 @@ export interface ImportJob {
   title: string
   phase: 'asr' | 'diarization' | 'error'
   meetingId: string | null
-  /** The text of an error card. */
-  message?: string
+  /** The text of an error card, made anew as it is shown, since the language can change. */
+  message?: () => string
   /** Absent for an imported file. */
   source?: 'recording' | 'diarization' | 'transcribeDeferred'
   /** What the main process knows the job by, from recognition through the speaker split. */
@@ -38,24 +38,16 @@ function toSlots([importJob, ...queuedRecordingJobs]: ImportJob[]): JobSlots {
   return { importJob: importJob ?? null, queuedRecordingJobs }
 }
 
-/** The text is made anew whenever it is read, since the language can change while the card is up. */
-export function errorCard(title: string, text: () => string): ImportJob {
-  return {
-    title,
-    phase: 'error',
-    meetingId: null,
-    get message() {
-      return text()
-    },
-  }
+export function errorCard(title: string, message: () => string): ImportJob {
+  return { title, phase: 'error', meetingId: null, message }
 }
 
 /** Several files can be on their way, so the text begins with the name of the one that failed. */
 export const fileErrorCard = (name: string, text: () => string) =>
   errorCard(name, () => `${name} · ${text()}`)
 
-export function lostAudioCard(title: string, text: () => string): ImportJob {
-  return Object.assign(errorCard(title, text), { mustBeSeen: true })
+export function lostAudioCard(title: string, message: () => string): ImportJob {
+  return { ...errorCard(title, message), mustBeSeen: true }
 }
 
 /** A new job takes the place of a visible error card, and otherwise waits, unless it must be seen. */

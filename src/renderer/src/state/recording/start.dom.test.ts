@@ -95,18 +95,19 @@ describe('access', () => {
   )
 
   test.each([
-    ['SystemAudioDeniedError', { mic: false, system: true }, null],
-    ['NotAllowedError', { mic: true, system: false }, null],
-    ['NotFoundError', null, { message: expect.stringContaining('не найден') }],
-    ['NotReadableError', null, { message: expect.stringContaining('занят другой программой') }],
-    ['AbortError', null, { message: expect.stringContaining('Не удалось') }],
+    ['SystemAudioDeniedError', { mic: false, system: true }, undefined],
+    ['NotAllowedError', { mic: true, system: false }, undefined],
+    ['NotFoundError', null, expect.stringContaining('не найден')],
+    ['NotReadableError', null, expect.stringContaining('занят другой программой')],
+    ['AbortError', null, expect.stringContaining('Не удалось')],
   ])(
     'a capture that fails with %s is explained until the next start',
-    async (name, micAccessAlert, importJob) => {
+    async (name, micAccessAlert, text) => {
       const { kelo, record, state } = await startWithAccess('unknown', 'granted')
       kelo.startCapture.mockRejectedValueOnce(Object.assign(new Error('no'), { name }))
       await record()
-      expect(state()).toMatchObject({ micAccessAlert, importJob, route: 'calendar' })
+      expect(state()).toMatchObject({ micAccessAlert, route: 'calendar' })
+      expect(state().importJob?.message?.()).toEqual(text)
       expect(playback.getSnapshot().captureBlocked).toBe(false)
 
       await record()
@@ -124,7 +125,7 @@ describe('access', () => {
       Object.assign(new Error('no'), { name: 'NotFoundError' }),
     )
     await record()
-    expect(state().importJob?.message).toContain('не найден')
+    expect(state().importJob?.message?.()).toContain('не найден')
 
     await record()
     expect(allJobs(state())).toMatchObject([{ phase: 'asr' }])
@@ -138,7 +139,7 @@ describe('access', () => {
     })
     kelo.startCapture.mockResolvedValueOnce({ startedAt: 0, micLost: Promise.resolve() })
     await record()
-    expect(state().importJob?.message).toMatch(/^Микрофон отключился посреди записи\. /)
+    expect(state().importJob?.message?.()).toMatch(/^Микрофон отключился посреди записи\. /)
     actions.cancelRecording()
     expect(state().importJob).toBeNull()
 
@@ -147,7 +148,7 @@ describe('access', () => {
     await settle()
     await stopRecording()
     await record()
-    expect(allJobs(state()).map(({ message }) => message)).toContainEqual(
+    expect(allJobs(state()).map(({ message }) => message?.())).toContainEqual(
       expect.stringMatching(/^Микрофон отключился посреди записи, начатой в \d\d:\d\d\. /),
     )
   })
