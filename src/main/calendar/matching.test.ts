@@ -104,6 +104,7 @@ test("a recording belongs to the user's own calendar rather than to a colleague'
     [hers, open(ours)],
     [hers, alone(ours)],
     [invitation(ours, 'accepted', 'hers'), yes(ours)],
+    [hers, invitation(ours, 'needsAction', 'hers')],
   ]) {
     for (const listed of [events, events.toReversed()]) {
       expect(findOverlap(spanOf(['10:00', '11:00']), listed, ownIn)).toBe(events[1])

@@ -31,9 +31,10 @@ export function findOverlap(
     const fit = fitOf(span, { start, end })
     if (event.isAllDay || event.showAs === 'free' || isDeclined || fit <= 0) return []
     const distance = Math.abs(start - span.start)
-    // A shared meeting is in a colleague's calendar as well, which may be connected too.
+    // A colleague's calendar may be connected too, with the same meeting and with others of hers.
     const closeness = Number(isNamed) + Number(own.sure.has(own.owner ?? ''))
-    return { event, own, answer, fit, distance, length: end - start, closeness }
+    const user = isNamed ? { sure: own.sure } : own
+    return { event, user, answer, fit, distance, length: end - start, closeness }
   })
   // Whoever presses Record as a meeting begins means that, and not the afternoon that is kept free.
   const isBackdrop = (long: (typeof fitting)[number]) =>
@@ -45,7 +46,7 @@ export function findOverlap(
   if (!best || best.answer === 'accepted') return best?.event ?? null
 
   const accepted = others.find(({ event, fit }) => {
-    const { entries, answer } = findUser(event.attendees, best.own)
+    const { entries, answer } = findUser(event.attendees, best.user)
     return fit >= best.fit / 2 && entries.length > 0 && answer === 'accepted'
   })
   return (accepted ?? best).event
