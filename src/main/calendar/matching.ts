@@ -38,7 +38,7 @@ export function findOverlap(
   })
   // Whoever presses Record as a meeting begins means that, and not the afternoon that is kept free.
   const isBackdrop = (long: (typeof fitting)[number]) =>
-    fitting.some(({ length, distance }) => length < long.length / 2 && distance < long.distance)
+    fitting.some(({ length, distance }) => length <= long.length / 2 && distance < long.distance)
   const candidates = span.end > span.start ? fitting : fitting.filter((event) => !isBackdrop(event))
   const [best, ...others] = candidates.sort(
     (a, b) => b.fit - a.fit || a.distance - b.distance || b.closeness - a.closeness,
