@@ -106,9 +106,11 @@ export function createAgentSearch({ db, meetings, vectorLeg, now }: AgentSearchD
     // The only wait comes first, so that every other leg reads the same state of the library.
     const nearest = await vectorLeg(query, scope)
     const plan = buildQueryPlan(query, reads.buildQueryPlanContext(scope.project))
-    const terms = [...plan.terms, ...plan.names]
-    const segments = matchSegments({ terms, phrases: plan.phrases.flatMap(spellingsOf) }, scope)
-    const matchers = buildLexicalMatchers(terms, plan.phrases)
+    const { names, phrases } = plan
+    // Only «что с Анной?» asks for what was said of her.
+    const terms = plan.terms.length > 0 ? plan.terms : names
+    const segments = matchSegments({ terms, phrases: phrases.flatMap(spellingsOf) }, scope)
+    const matchers = buildLexicalMatchers([...plan.terms, ...names], phrases)
     const rank = (rows: LexicalRow[]) => rankByLexicalMatch(rows, matchers, LEXICAL_LEG_LIMIT)
     const { scores, fitting, reserved } = scoreMeetings({
       legs: {

@@ -124,7 +124,7 @@ test.each([
   expect(plan(question, { knownParticipants }).filters.participants).toEqual([name])
 })
 
-test('takes tags first, then participants, out of the terms', () => {
+test('takes a word for a tag, else for a participant, and only these out of the terms', () => {
   const context = {
     knownTags: new Set(['финансы', 'марк', 'план работ']),
     knownParticipants: [
@@ -134,8 +134,8 @@ test('takes tags first, then participants, out of the terms', () => {
     ],
   }
   expect(plan('Сидоров с Иваном и Марком: план по финансам, финансы, Петровым', context)).toEqual({
-    terms: ['план', 'петров'],
-    names: ['сидор', 'иван', 'марк', 'финанс'],
+    terms: ['марк', 'план', 'финанс', 'петров'],
+    names: ['сидор', 'иван'],
     phrases: [],
     filters: { tags: ['марк', 'финансы'], participants: ['oleg', 'ivan'] },
   })

@@ -4,7 +4,7 @@ import { type DateRange, extractDateRange } from './dateRange.ts'
 export interface QueryPlan {
   /** Stems of the content words, each once. */
   terms: string[]
-  /** Likewise of the words that name a tag or a person. They can also have been said. */
+  /** Likewise of the words that name a participant, who is spoken to in many a meeting. */
   names: string[]
   /** Quoted spans, then Latin acronyms, as they were written. */
   phrases: string[]
@@ -43,8 +43,9 @@ export function buildQueryPlan(question: string, context: QueryPlanContext): Que
   if (tags.named.length > 0) filters.tags = tags.named
   if (participants.named.length > 0) filters.participants = participants.named
   if (dates.range) filters.dateRange = dates.range
-  const names = tokens.filter((token) => !participants.rest.includes(token))
-  return { terms: distinctStems(participants.rest), names: distinctStems(names), phrases, filters }
+  const names = tags.rest.filter((token) => !participants.rest.includes(token))
+  const terms = tokens.filter((token) => !names.includes(token))
+  return { terms: distinctStems(terms), names: distinctStems(names), phrases, filters }
 }
 
 const distinctStems = (tokens: readonly string[]) => [...new Set(contentStems(tokens))]
