@@ -18,6 +18,6 @@ export interface SearchFragment {
   tc: string
   speakerName: string
   text: string
-  /** How many of the question's words it holds, names and tags aside. */
+  /** How many of the question's words it holds, or the meeting's title, names aside. */
   matches?: number
 }

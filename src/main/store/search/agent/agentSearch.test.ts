@@ -276,6 +276,17 @@ describe('scope', () => {
 })
 
 describe('fragments', () => {
+  test('tell how many words of the question they and the title hold, names aside', async () => {
+    const speakers = [aSpeaker({ name: 'Анна' })]
+    const ask = agentOver([
+      saying('named', ['Анна, решили?'], { title: 'Созвон', speakers }),
+      saying('answer', ['Отпуск с пятого'], { title: 'Планёрка' }),
+    ])
+    const hits = await ask('Что Анна решила на планёрке про отпуск?')
+    const matches = hits.map((hit) => [hit.meetingId, hit.fragments[0]?.matches])
+    expect(Object.fromEntries(matches)).toEqual({ named: 1, answer: 2 })
+  })
+
   test('are the matching turns, one for each timecode, else the first turns', async () => {
     const turns = ['00:01', '00:01', '00:03', '00:04', '00:05'].map((tc, n) =>
       aSegment({ id: `g${n}`, tc, text: `смета ${n}` }),

@@ -69,21 +69,17 @@ export function createAgentSearch({ db, meetings, vectorLeg, now }: AgentSearchD
    * turns with the most words of the question, and if there are none, how it begins.
    */
   function fragmentPicker(
-    plan: QueryPlan,
     matchers: readonly LexicalMatcher[],
     segments: SegmentMatches,
     nearest: readonly VectorHit[],
   ) {
-    // Whoever is named is spoken to in many a meeting that does not hold the answer.
-    const topic = buildLexicalMatchers(plan.terms, plan.phrases)
-
     function withMostWords(meetingId: string): SearchFragment[] {
       const fragments = reads.fragments(meetingId)
       const counts = new Map(fragments.map((one) => [one, countMatches(one.text, matchers)]))
       return fragments.sort((a, b) => (counts.get(b) ?? 0) - (counts.get(a) ?? 0))
     }
 
-    function pick(meetingId: string, cap: number): SearchFragment[] {
+    return (meetingId: string, cap: number): SearchFragment[] => {
       const matched = distinctFragments(segments.fragmentsOf(meetingId))
       if (matched.length > 0) return matched.slice(0, cap)
       const near = nearest.filter((hit) => hit.meetingId === meetingId).map((hit) => hit.segmentId)
@@ -91,12 +87,6 @@ export function createAgentSearch({ db, meetings, vectorLeg, now }: AgentSearchD
         ? reads.fetchFragmentsForSegments(meetingId, near.slice(0, cap))
         : withMostWords(meetingId).slice(0, cap)
     }
-
-    return (meetingId: string, cap: number) =>
-      pick(meetingId, cap).map((fragment) => {
-        const text = passageOf(fragment.text, matchers)
-        return { ...fragment, text, matches: countMatches(text, topic) }
-      })
   }
 
   return async function searchForAgent(request: SearchRequest): Promise<SearchHit[]> {
@@ -110,6 +100,7 @@ export function createAgentSearch({ db, meetings, vectorLeg, now }: AgentSearchD
     // Only «что с Анной?» asks for what was said of her.
     const terms = plan.terms.length > 0 ? plan.terms : names
     const segments = matchSegments({ terms, phrases: phrases.flatMap(spellingsOf) }, scope)
+    const topic = buildLexicalMatchers(terms, phrases)
     const matchers = buildLexicalMatchers([...plan.terms, ...names], phrases)
     const rank = (rows: LexicalRow[]) => rankByLexicalMatch(rows, matchers, LEXICAL_LEG_LIMIT)
     const { scores, fitting, reserved } = scoreMeetings({
@@ -126,8 +117,13 @@ export function createAgentSearch({ db, meetings, vectorLeg, now }: AgentSearchD
       isTranscribed: meetings.isTranscribed,
       nowMs: now(),
     })
-    const fragmentsOf = fragmentPicker(plan, matchers, segments, nearest)
-    return rankedHits(meetings, { scope, scores, reserved, fitting, fragmentsOf })
+    const fragmentsOf = fragmentPicker(matchers, segments, nearest)
+    const hits = rankedHits(meetings, { scope, scores, reserved, fitting, fragmentsOf })
+    const passageIn = (title: string) => (fragment: SearchFragment) => {
+      const text = passageOf(fragment.text, matchers)
+      return { ...fragment, text, matches: countMatches(`${title}\n${text}`, topic) }
+    }
+    return hits.map((hit) => ({ ...hit, fragments: hit.fragments.map(passageIn(hit.title)) }))
   }
 }
 

@@ -2,7 +2,6 @@ import type { SearchHit } from '@kelo/shared-types'
 import { expect, test, vi } from 'vitest'
 import { aHit, aMeeting, aSegment } from '../../../../../test/support/builders.ts'
 import { assembleAgentContext, assembleMergedAgentContext } from './assemble.ts'
-import { selectCitationHit } from './fragments.ts'
 import { type AgentContextScope, type SearchMeetings, searchForScope } from './scope.ts'
 
 const PROJECT: AgentContextScope = { kind: 'project', projectName: 'Альфа' }
@@ -48,7 +47,7 @@ test('a fragment that does not fit is skipped without using up a number', async 
     { n: 1, meetingId: 'a', title: 'Встреча a', date: '2026-05-12', tc: '00:02' },
   ])
   expect(result.hits).toMatchObject([{ meetingId: 'a', fragments: [{ text: 'влезает' }] }])
-  expect(result.topFragment?.tc).toBe('00:01')
+  expect(result.topFragment?.tc).toBe('00:02')
 })
 
 test('what fits the hints takes turns with better hits, in whichever project it is', async () => {
@@ -88,20 +87,9 @@ test('a question about one meeting looks for passages in that one alone', async 
 })
 
 test('without hits a project has an empty index, and a meeting none at all', async () => {
-  expect(await assemble([], 1000)).toMatchObject({ context: '', fragments: [], topHit: null })
+  expect(await assemble([], 1000)).toMatchObject({ context: '', fragments: [] })
   const meeting = { kind: 'meeting', meetingId: 'a', project: 'Альфа' } as const
   expect(await assemble([], 1000, meeting)).not.toHaveProperty('fragments')
-})
-
-test.each([
-  [{ a: 100, b: 115 }, 'b'],
-  [{ a: 100, b: 114 }, undefined],
-  [{ a: 100, b: 300, c: 290 }, undefined],
-  [{ b: 10 }, 'b'],
-  [{}, 'a'],
-])('of the shares %o the citation names %s', (shares, named) => {
-  const hits = ['a', 'b', 'c', 'b'].map((id) => aHit(id, []))
-  expect(selectCitationHit(hits, new Map(Object.entries(shares)))?.meetingId).toBe(named)
 })
 
 test('the source is the meeting that holds the most words of the question, and then fits its hints', async () => {
@@ -115,6 +103,7 @@ test('the source is the meeting that holds the most words of the question, and t
   expect(await source(opening, other)).toBe('other')
   expect(await source(opening, other, fitting)).toBe('fitting')
   expect(await source(opening, answer, other, fitting)).toBe('answer')
+  expect(await source(answer, saying('again', letters(300), 2))).toBeUndefined()
 })
 
 test('a search round takes turns between its queries, then adds the earlier evidence once', async () => {

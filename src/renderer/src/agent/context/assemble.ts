@@ -1,7 +1,7 @@
-import { FRAGMENT_BLOCK_JOIN, type SearchFragment, type SearchHit } from '@kelo/shared-types'
+import { FRAGMENT_BLOCK_JOIN, type SearchHit } from '@kelo/shared-types'
 import type { AgentContextFragment } from '@kelo/validation'
 import { combineContext } from './blocks.ts'
-import { buildFromSearchFragments, narrowHits, selectCitationHit } from './fragments.ts'
+import { buildFromSearchFragments, findSource, narrowHits, type Source } from './fragments.ts'
 import {
   type AgentContextScope,
   type FullText,
@@ -14,11 +14,8 @@ import { buildFullMeetingContext } from './transcript.ts'
 /** Every round is paid for in full, so those after the first carry less. */
 const FOLLOW_UP_CONTEXT_MAX_CHARS = 20_000
 
-export interface AssembleAgentContextResult {
+export interface AssembleAgentContextResult extends Partial<Source> {
   context: string
-  /** What a citation made on this device points to. */
-  topHit: SearchHit | null
-  topFragment: SearchFragment | null
   /** Absent for one meeting. The service tells that from an empty index by the field's presence. */
   fragments?: AgentContextFragment[]
   /** The evidence that `context` holds; absent for a whole transcript. */
@@ -31,17 +28,15 @@ interface AssembleOptions {
   fragmentCharBudget: number
 }
 
-const citing = (topHit: SearchHit | null) => ({ topHit, topFragment: topHit?.fragments[0] ?? null })
-
 function finishFromHits(
   scope: AgentContextScope,
   hits: SearchHit[],
   budget: number,
 ): AssembleAgentContextResult {
-  const { context, fragments, sentHits, charsByMeetingId } = buildFromSearchFragments(hits, budget)
+  const { context, fragments, sentHits } = buildFromSearchFragments(hits, budget)
   return {
     context,
-    ...citing(selectCitationHit(hits, charsByMeetingId)),
+    ...findSource(sentHits),
     ...(scope.kind !== 'meeting' && { fragments }),
     hits: sentHits,
   }
@@ -73,7 +68,7 @@ export async function assembleAgentContext(
     return finishFromHits(scope, hits, fragmentCharBudget)
   }
   const context = transcriptContext(scope.fullText, hits, fragmentCharBudget, ceiling)
-  return { context, ...citing(hits[0] ?? null) }
+  return { context, ...findSource(hits) }
 }
 
 function withoutRepeats(hits: SearchHit[]): SearchHit[] {

@@ -2,17 +2,12 @@ import type { SearchFragment, SearchHit } from '@kelo/shared-types'
 import { AGENT_FRAGMENTS_MAX_COUNT, type AgentContextFragment } from '@kelo/validation'
 import { createBlockList, formatBlock, spokenBy } from './blocks.ts'
 
-/** The lead that a meeting needs over the next one before it is named as the source. */
-const CITATION_AMBIGUITY_MARGIN = 0.15
-
 interface FragmentFillResult {
   context: string
   /** The service resolves the numbers that the model cites against this. */
   fragments: AgentContextFragment[]
   /** The hits, narrowed to the fragments that went in. */
   sentHits: SearchHit[]
-  /** Only of the fragments that match best. */
-  charsByMeetingId: Map<string, number>
 }
 
 function formatFragment(n: number, hit: SearchHit, fragment: SearchFragment): string {
@@ -36,8 +31,6 @@ export function narrowHits(
 export function buildFromSearchFragments(hits: SearchHit[], budget: number): FragmentFillResult {
   const blocks = createBlockList(budget)
   const fragments: AgentContextFragment[] = []
-  const charsByMeetingId = new Map<string, number>()
-  let strongest = 0
 
   function take(fragment: SearchFragment, hit: SearchHit): boolean {
     const n = fragments.length + 1
@@ -47,27 +40,32 @@ export function buildFromSearchFragments(hits: SearchHit[], budget: number): Fra
 
     const { meetingId, title, date, kind } = hit
     fragments.push({ n, meetingId, title, date, tc: fragment.tc, ...(kind && { kind }) })
-    // What holds the most of the question's words is the source, and of equals, what fits its hints.
-    const strength = (fragment.matches ?? 0) + (hit.fitsHints ? 0.5 : 0)
-    if (strength > strongest) charsByMeetingId.clear()
-    strongest = Math.max(strongest, strength)
-    if (strength === strongest) {
-      charsByMeetingId.set(meetingId, (charsByMeetingId.get(meetingId) ?? 0) + block.length)
-    }
     return true
   }
 
   const sentHits = narrowHits(hits, take)
-  return { context: blocks.text(), fragments, sentHits, charsByMeetingId }
+  return { context: blocks.text(), fragments, sentHits }
 }
 
-/** The meeting that gave the most text, or none when another gave nearly as much. */
-export function selectCitationHit(
-  hits: SearchHit[],
-  charsByMeetingId: Map<string, number>,
-): SearchHit | null {
-  const [best, runnerUp] = [...charsByMeetingId].sort(([, a], [, b]) => b - a)
-  if (!best) return hits[0] ?? null
-  if (runnerUp && best[1] < runnerUp[1] * (1 + CITATION_AMBIGUITY_MARGIN)) return null
-  return hits.find(({ meetingId }) => meetingId === best[0]) ?? null
+/** What a citation made on this device points to. */
+export interface Source {
+  topHit: SearchHit
+  topFragment: SearchFragment
+}
+
+const strengthOf = ({ topHit, topFragment }: Source) =>
+  (topFragment.matches ?? 0) + (topHit.fitsHints ? 0.5 : 0)
+
+/**
+ * The passage with the most words of the question, and of equals, one that fits its hints. None if
+ * several meetings have such a passage.
+ */
+export function findSource(hits: SearchHit[]): Source | undefined {
+  const passages = hits.flatMap((topHit) =>
+    topHit.fragments.map((topFragment) => ({ topHit, topFragment })),
+  )
+  const strongest = Math.max(...passages.map(strengthOf))
+  const [best, ...others] = passages.filter((passage) => strengthOf(passage) === strongest)
+  const isAlone = others.every(({ topHit }) => topHit.meetingId === best?.topHit.meetingId)
+  return isAlone ? best : undefined
 }
