@@ -53,7 +53,7 @@ export function createLayout({ folders, meetingMeta }: MeetingStoreDb, initialBa
     },
 
     projectDir(project: string): string {
-      const names = [baseDir, project] as const
+      const names = [baseDir, folders.projectFolderName(project)] as const
       return resolveUntruncatedFallback(projectFolder(...names), untruncatedProjectFolder(...names))
     },
 

@@ -316,7 +316,7 @@ test('renaming a project takes its meetings along and removes the emptied folder
   await expect(store.deleteProject('Без проекта')).rejects.toThrow('PROJECT_PROTECTED')
   await expect(store.renameProject('A', '  ')).rejects.toThrow('PROJECT_INVALID')
   await expect(store.renameProject('A', 'Без проекта')).rejects.toThrow('PROJECT_INVALID')
-  await expect(store.renameProject('A', 'релиз-1')).rejects.toThrow('PROJECT_EXISTS')
+  await expect(store.renameProject('A', 'релиз  1')).rejects.toThrow('PROJECT_EXISTS')
   await expect(store.renameProject('A', 'без проекта')).rejects.toThrow('PROJECT_EXISTS')
 
   expect(await store.renameProject('A', ' B ')).toEqual(['B', 'Релиз 1'])
@@ -344,14 +344,40 @@ test('renaming a project spares the folder of a meeting that could not move', as
   expect(store.audioPath('m1')).toBe(inBase(folderIn('a'), 'audio.wav'))
 })
 
-test('no new project shares a folder, and two that do so already share its page', async () => {
+test('a project has a folder of its own, whatever others are called', async () => {
+  const { dbDir, store, inBase, read } = await setUp()
+  for (const name of ['C++', 'C#', 'Релиз 1.1']) store.createProject(name)
+  await store.renameProject('A', 'Релиз 11')
+  store.add(aMeeting({ id: 'm2', project: 'C#' }))
+  store.setProject('m1', 'C#')
+  await store.close()
+
+  const reopened = openTestStore({ dbDir })
+  expect(fs.readdirSync(inBase()).sort()).toEqual(['c', 'c-2', 'релиз-11', 'релиз-11-2'])
+  expect(audioFiles(reopened)).toEqual([`${folderIn('c-2')}/audio.wav`])
+  expect([read('c/index.md'), read('c-2/index.md')]).toEqual([
+    expect.not.stringContaining('Планёрка'),
+    expect.stringMatching(/^# C#\n.*Планёрка/s),
+  ])
+
+  await reopened.renameProject('C#', 'c#')
+  expect(audioFiles(reopened)).toEqual([`${folderIn('c-2')}/audio.wav`])
+  await reopened.deleteProject('Релиз 11')
+  await reopened.deleteProject('C++')
+  expect(fs.readdirSync(inBase()).sort()).toEqual(['c-2', 'релиз-11'])
+  await reopened.deleteProject('c#')
+  await reopened.deleteProject('Релиз 1.1')
+  expect(listTree(inBase())).toEqual([])
+  expect(reopened.rawDb().prepare('SELECT * FROM project_folders').all()).toEqual([])
+})
+
+test('two projects that an older version put into one folder share its page', async () => {
   const { store, read } = await setUp()
-  for (const name of ['a', 'A!', 'БЕЗ ПРОЕКТА']) {
+  for (const name of ['a', 'БЕЗ ПРОЕКТА']) {
     expect(() => store.createProject(name)).toThrow('PROJECT_EXISTS')
   }
   expect(store.createProject('A')).toEqual(['A'])
 
-  // Older versions created such projects.
   store.add(aMeeting({ id: 'm2', project: 'a', title: 'Ретро', date: '2026-09-23' }))
   for (const project of ['A', 'a']) {
     store.createProject(project)

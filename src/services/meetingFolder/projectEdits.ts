@@ -1,5 +1,4 @@
 import fs from 'node:fs'
-import { projectNameExists } from '../../main/store/files/paths.ts'
 import { createListeners } from '../../shared/listeners.ts'
 import { DEFAULT_PROJECT_NAME } from '../../shared/meetings/projects.ts'
 import type { Deletion } from './deletion.ts'
@@ -7,9 +6,11 @@ import { withoutPaths } from './disk.ts'
 import type { Moves } from './moves.ts'
 import type { StoreParts } from './storeParts.ts'
 
-/** Two projects in one folder would overwrite each other's page. */
-function refuseSharedFolder(projects: string[], name: string): void {
-  if (projectNameExists(projects, name)) throw new Error('PROJECT_EXISTS')
+const asRead = (name: string) => name.trim().replace(/\s+/g, ' ').toLowerCase()
+
+/** Nobody could tell two projects apart by their case and spaces. */
+function refuseSameName(projects: string[], name: string): void {
+  if (projects.map(asRead).includes(asRead(name))) throw new Error('PROJECT_EXISTS')
 }
 
 /** Each edit returns the refreshed list of projects. A refusal's message is its code. */
@@ -32,7 +33,9 @@ export function projectEdits(
       const entry = db.dueWrites.projectEntry(project, 'vacate')
       await projectFolders.vacate(folder)
       const isDriveThere = fs.existsSync(layout.baseDir())
-      if (entry !== undefined && isDriveThere) db.dueWrites.strikeProject(entry)
+      if (entry === undefined || !isDriveThere) return
+      db.dueWrites.strikeProject(entry)
+      if (!db.listProjects().includes(project)) db.folders.forgetProjectFolder(project)
     }
     // The project is gone from the index either way.
     return writes.projectQueue
@@ -72,7 +75,7 @@ export function projectEdits(
     /** A name that exists is accepted as it is. */
     createProject(name: string): string[] {
       const known = allProjects()
-      if (!known.includes(name)) refuseSharedFolder(known, name)
+      if (!known.includes(name)) refuseSameName(known, name)
       const projects = db.transact(() => {
         db.dueWrites.addProject(name)
         return db.createProject(name)
@@ -86,7 +89,7 @@ export function projectEdits(
       if (oldName === DEFAULT_PROJECT_NAME) throw new Error('PROJECT_PROTECTED')
       if (newName === '' || newName === DEFAULT_PROJECT_NAME) throw new Error('PROJECT_INVALID')
       const others = allProjects().filter((name) => name !== oldName)
-      refuseSharedFolder(others, newName)
+      refuseSameName(others, newName)
 
       await moves.moveProject(oldName, newName, () => projectGone.emit(oldName, newName))
       await writes.enqueueIndexWrite(newName)

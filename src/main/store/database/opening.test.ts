@@ -173,7 +173,7 @@ test('writes nothing more into an archive whose damage only its lists come upon'
     const decisions = n === 30 ? [{ id: 'd1', text: '.'.repeat(30_000) }] : []
     first.add(aMeeting({ id: `m${n}`, summaryMd: `<${n}>${' '.repeat(900)}`, decisions }))
   }
-  first.createProject('<project>')
+  first.rawDb().exec("INSERT INTO projects VALUES ('<project>', 0)")
   first.close()
   const file = path.join(dbDir, 'index.db')
   const sound = fs.readFileSync(file)

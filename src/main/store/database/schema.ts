@@ -222,6 +222,13 @@ export const BOOKKEEPING_SCHEMA = `
     task TEXT NOT NULL
   );
 
+  -- The folders of the projects that older versions have not made. Names such as "C#" and "C++" would
+  -- give the same one.
+  CREATE TABLE IF NOT EXISTS project_folders (
+    project TEXT PRIMARY KEY,
+    folder TEXT NOT NULL
+  );
+
   -- Audio-only meetings whose recording has not reached their folder yet.
   CREATE TABLE IF NOT EXISTS outstanding_audio (
     meeting_id TEXT PRIMARY KEY REFERENCES meetings(id) ON DELETE CASCADE

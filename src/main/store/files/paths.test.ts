@@ -1,6 +1,6 @@
 import path from 'node:path'
 import { expect, test } from 'vitest'
-import { meetingRelFolder, projectNameExists, slugify, slugifyUntruncated } from './paths.ts'
+import { freeProjectFolder, meetingRelFolder, slugify, slugifyUntruncated } from './paths.ts'
 
 test.each([
   ['Релиз Q3', 'релиз-q3'],
@@ -34,11 +34,11 @@ test('names a meeting folder by project, month, date, title and id', () => {
 })
 
 test.each([
-  ['Релиз', '  РЕЛИЗ ', true],
-  ['проект 1', 'Проект  1', true],
-  ['***', '???', true],
-  ['CON', 'con-res', true],
-  ['Релиз', 'Релиз 2', false],
-])('project %j collides with %j: %s', (existing, name, collides) => {
-  expect(projectNameExists([existing], name)).toBe(collides)
+  ['C', [], 'c'],
+  ['C#', ['C', 'c-2', 'Релиз'], 'c-3'],
+  ['***', ['???'], 'bez-proekta-2'],
+  ['con-res', ['CON'], 'con-res-2'],
+])('the folder of a project %j beside those of %j is %s', (name, taken, folder) => {
+  expect(freeProjectFolder(name, taken)).toBe(folder)
+  expect(slugify(folder)).toBe(folder)
 })

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import path from 'node:path'
 import { cutText } from '@kelo/validation'
 
-// Project folders are found again only by computing their names, so these rules must not change.
+// Older projects' folders are found only by computing their names, so these rules must not change.
 
 /** Keeps a meeting's full path inside the 260 characters that Windows allows. */
 const MAX_SLUG_LEN = 48
@@ -28,9 +28,13 @@ export function untruncatedProjectFolder(baseDir: string, project: string): stri
   return path.join(baseDir, projectSlug(project, slugifyUntruncated))
 }
 
-/** Whether `name` would share its folder with an existing project, as any case variant does. */
-export function projectNameExists(existing: readonly string[], name: string): boolean {
-  return existing.some((project) => projectSlug(project) === projectSlug(name))
+/** Names the folder of a new project. `taken` holds the names that the other folders go by. */
+export function freeProjectFolder(project: string, taken: readonly string[]): string {
+  const usual = projectSlug(project)
+  const others = new Set(taken.map((name) => projectSlug(name)))
+  let folder = usual
+  for (let count = 2; others.has(folder); count += 1) folder = slugify(`${usual}-${count}`)
+  return folder
 }
 
 /** A meeting's folder, relative to the meetings folder. */

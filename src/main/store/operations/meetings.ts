@@ -1,7 +1,7 @@
 import type { Meeting, Task } from '@kelo/shared-types'
+import { projectOf } from '../../../shared/meetings/projects.ts'
 import { normalizeTags } from '../../../shared/meetings/tags.ts'
 import { transact } from '../database/sqlite.ts'
-import { meetingRelFolder } from '../files/paths.ts'
 import { type MeetingRow, meetingToRow } from '../tables/meetingRecord.ts'
 import type { Tables } from '../tables/tables.ts'
 
@@ -29,7 +29,8 @@ export function meetingOperations(tables: Tables) {
 
   /** Replacing a row deletes its child rows. Only the share mark is taken over from it. */
   function insertMeeting(meeting: Meeting): void {
-    const row = { ...meetingToRow(meeting), ...getShareMark.get(meeting.id) }
+    const folder = folders.placeIn(projectOf(meeting), meeting)
+    const row = { ...meetingToRow(meeting), folder, ...getShareMark.get(meeting.id) }
     const columns = Object.keys(row)
     const values = columns.map((column) => `@${column}`)
     db.prepare(`INSERT OR REPLACE INTO meetings (${columns}) VALUES (${values})`).run(row)
@@ -80,9 +81,8 @@ export function meetingOperations(tables: Tables) {
     /** The stored folder stays until the caller has carried out the move that this plans. */
     setProject(id: string, project: string): Meeting {
       return change(id, () => {
-        const { date, title } = meetings.require(id)
         updateProject.run(project, id)
-        folders.planMove(id, meetingRelFolder(project, date, title, id))
+        folders.planMove(id, folders.placeIn(project, meetings.require(id)))
         searchRows.reindexFts(id)
       })
     },

@@ -1,6 +1,7 @@
 import type { Meeting } from '@kelo/shared-types'
+import { DEFAULT_PROJECT_NAME } from '../../../shared/meetings/projects.ts'
 import { transact } from '../database/sqlite.ts'
-import { meetingRelFolder } from '../files/paths.ts'
+import { freeProjectFolder } from '../files/paths.ts'
 import type { Tables } from '../tables/tables.ts'
 
 /** A project exists while it has a row of its own or a meeting carries its name. */
@@ -31,12 +32,23 @@ export function projectOperations({ db, searchRows, folders }: Tables, now: () =
     return listNames.all()
   }
 
+  function giveFolder(project: string): void {
+    const others = [DEFAULT_PROJECT_NAME, ...listNames.all()].filter((name) => name !== project)
+    const taken = others.map(folders.projectFolderName)
+    folders.storeProjectFolder(project, freeProjectFolder(project, taken))
+  }
+
   return {
     listProjects: () => listNames.all(),
 
     meetingIdsOf: (project: string) => listMeetingIds.all(project),
 
-    createProject: (name: string) => changeProjects(() => insertProject.run(name, now())),
+    createProject(name: string): string[] {
+      return changeProjects(() => {
+        if (!listNames.all().includes(name)) giveFolder(name)
+        insertProject.run(name, now())
+      })
+    },
 
     /**
      * Takes the project's meetings along, without touching their transcripts or vectors. Their
@@ -44,14 +56,16 @@ export function projectOperations({ db, searchRows, folders }: Tables, now: () =
      */
     renameProject(oldName: string, newName: string): string[] {
       return changeProjects(() => {
-        for (const { id, date, title } of listNamed.all(oldName)) {
-          folders.planMove(id, meetingRelFolder(newName, date, title, id))
-        }
+        const members = listNamed.all(oldName)
         moveMeetings.run(newName, oldName)
         moveChats.run(newName, oldName)
         renamePartition.run(newName, oldName)
         deleteProjectRow.run(oldName)
         insertProject.run(newName, now())
+        giveFolder(newName)
+        for (const meeting of members) {
+          folders.planMove(meeting.id, folders.placeIn(newName, meeting))
+        }
       })
     },
 

@@ -1,5 +1,6 @@
 import type { Meeting } from '@kelo/shared-types'
 import { type Connection, transact, transactUnsynced } from '../database/sqlite.ts'
+import { meetingRelFolder } from '../files/paths.ts'
 
 /** A move of a meeting's files to `folder`, which is relative to the meetings folder. */
 export interface FolderMove {
@@ -29,6 +30,13 @@ export function createFolders(db: Connection) {
   const listCandidates = db.prepare<[string], FolderOwner>(
     'SELECT id, project, date, title FROM meetings WHERE folder IS NULL OR folder = ?',
   )
+  const getProjectFolder = db
+    .prepare<[string], string>('SELECT folder FROM project_folders WHERE project = ?')
+    .pluck()
+  const setProjectFolder = db.prepare(
+    'INSERT OR REPLACE INTO project_folders (project, folder) VALUES (?, ?)',
+  )
+  const deleteProjectFolder = db.prepare('DELETE FROM project_folders WHERE project = ?')
   const insertMove = db.prepare('INSERT INTO folder_moves (meeting_id, folder) VALUES (?, ?)')
   const getOldestMove = db.prepare<[string], FolderMove>(
     'SELECT id, meeting_id AS meetingId, folder FROM folder_moves WHERE meeting_id = ? ORDER BY id',
@@ -55,7 +63,25 @@ export function createFolders(db: Connection) {
   const getOutstanding = db.prepare('SELECT 1 FROM outstanding_audio WHERE meeting_id = ?')
   const deleteOutstanding = db.prepare('DELETE FROM outstanding_audio WHERE meeting_id = ?')
 
+  /** The name that the project's folder goes by. An older one goes by the project's own. */
+  const projectFolderName = (project: string) => getProjectFolder.get(project) ?? project
+
   return {
+    projectFolderName,
+
+    storeProjectFolder(project: string, folder: string): void {
+      setProjectFolder.run(project, folder)
+    },
+
+    /** Call once the project and its folder are gone. */
+    forgetProjectFolder(project: string): void {
+      deleteProjectFolder.run(project)
+    },
+
+    /** Where a meeting of that project belongs, relative to the meetings folder. */
+    placeIn: (project: string, { date, title, id }: Omit<FolderOwner, 'project'>) =>
+      meetingRelFolder(projectFolderName(project), date, title, id),
+
     /** Relative to the meetings folder; null for a meeting from before folders were stored. */
     folderOf: (meetingId: string) => getFolder.get(meetingId) ?? null,
 

@@ -9,7 +9,6 @@ import type {
 import { ingestNotes } from '@kelo/validation'
 import { jsonParse, jsonStrings } from '../../../shared/json.ts'
 import { projectOf } from '../../../shared/meetings/projects.ts'
-import { meetingRelFolder } from '../files/paths.ts'
 
 export interface MeetingRow {
   id: string
@@ -88,11 +87,10 @@ export function rowToMeeting(row: MeetingRow, children: Children): ListedMeeting
   return { ...(Object.fromEntries(present) as Omit<ListedMeeting, keyof Children>), ...children }
 }
 
-/** The calendar link and the share mark have their own writers. */
-type LaterColumn = `calendar_${string}` | `planned_${string}` | `last_shared_${string}`
+/** The calendar link, the share mark and the folder have their own writers. */
+type LaterColumn = 'folder' | `calendar_${string}` | `planned_${string}` | `last_shared_${string}`
 
 export function meetingToRow(meeting: Meeting): Omit<MeetingRow, LaterColumn> {
-  const project = projectOf(meeting)
   return {
     id: meeting.id,
     title: meeting.title,
@@ -103,7 +101,7 @@ export function meetingToRow(meeting: Meeting): Omit<MeetingRow, LaterColumn> {
     time: meeting.time,
     duration_min: meeting.durationMin,
     source: meeting.source,
-    project,
+    project: projectOf(meeting),
     tags: JSON.stringify(meeting.tags),
     participant_ids: JSON.stringify(meeting.participantIds),
     notes: JSON.stringify(meeting.notes),
@@ -114,7 +112,6 @@ export function meetingToRow(meeting: Meeting): Omit<MeetingRow, LaterColumn> {
     transcript_status: meeting.transcriptStatus ?? 'done',
     kind: meeting.kind === 'note' ? 'note' : null,
     is_plain_text: meeting.isPlainText ? 1 : null,
-    folder: meetingRelFolder(project, meeting.date, meeting.title, meeting.id),
     started_at_utc: meeting.startedAtUtc ?? null,
   }
 }
