@@ -73,6 +73,7 @@ export function InlineField(props: InlineFieldProps) {
       aria-label={label}
       value={typed}
       readOnly={busy}
+      data-discards={discardOnLeave}
       // A row that is known by its name makes way for another as it is renamed.
       data-focus-heir={busy && initial ? `[data-named=${JSON.stringify(typed.trim())}]` : undefined}
       onChange={(event) => {

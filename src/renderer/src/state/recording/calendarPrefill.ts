@@ -24,7 +24,9 @@ export function prefillFromEvent(
   const fits = attendeeCount >= 2 && attendeeCount <= MAX_PARTICIPANTS
   return {
     ...recording,
-    ...(recording.title === defaultTitle() && { title: clampRecordingTitle(title) }),
+    ...(recording.title === defaultTitle() && {
+      title: clampRecordingTitle(title) || recording.title,
+    }),
     ...(isCountFree && fits && { participantCount: attendeeCount }),
   }
 }

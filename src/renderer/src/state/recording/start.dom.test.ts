@@ -214,8 +214,8 @@ describe('the calendar prefill', () => {
     vi.spyOn(pageObjects.keloCalendar, 'findOverlap').mockReturnValueOnce(lookup.promise)
     await app.record()
 
-    async function findEvent(attendeeCount: number) {
-      const event = { connectionId: 'c', eventId: 'e', title: 'Sprint\nplanning', attendeeCount }
+    async function findEvent(attendeeCount: number, name = 'Sprint\nplanning') {
+      const event = { connectionId: 'c', eventId: 'e', title: name, attendeeCount }
       lookup.resolve({ matched: true, ...event })
       await settle()
       const { title, participantCount } = app.state().recording
@@ -231,6 +231,11 @@ describe('the calendar prefill', () => {
   ])('%i attendees give the count %s', async (attendees, count) => {
     const { findEvent } = await recordDuringLookup()
     expect(await findEvent(attendees)).toEqual(['Sprint planning', count])
+  })
+
+  test('keeps the title in an event that has none', async () => {
+    const { findEvent } = await recordDuringLookup()
+    expect(await findEvent(8, '')).toEqual(['Новая встреча', 8])
   })
 
   test('leaves alone what the user chose meanwhile, automatic included', async () => {

@@ -1,9 +1,10 @@
 import type { Unsubscribe } from '../../../../shared/listeners.ts'
 import { onWindow, teardownOf } from '../../lib/teardown.ts'
 
+/** A field that gives up what was typed when it is left stays as it is. */
 function leaveField(): void {
   const field = document.activeElement
-  if (!(field instanceof HTMLElement)) return
+  if (!(field instanceof HTMLElement) || field.matches('[data-discards]')) return
   field.blur()
   // While another program has the focus, the browser reports no blur.
   if (!document.hasFocus()) field.dispatchEvent(new FocusEvent('focusout', { bubbles: true }))

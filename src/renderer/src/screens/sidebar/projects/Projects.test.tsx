@@ -84,11 +84,13 @@ test.each([undefined, 'Переименовать', 'Удалить'])(
   },
 )
 
-test('the rail widens for a new name, which a loss of focus discards', async () => {
+test('the rail widens for a new name, which outlasts a closed window, but no loss of focus', async () => {
   const { state, kelo } = await renderWithApp(<Sidebar />, { state: { sidebarMode: 'collapsed' } })
   fireEvent.click(button('Новый проект'))
   expect(state().sidebarMode).toBe('expanded')
   typeName('Б')
+  act(() => void window.dispatchEvent(new Event('beforeunload')))
+  expect(screen.getByRole<HTMLInputElement>('textbox').value).toBe('Б')
   act(() => screen.getByRole('textbox').blur())
   expect([screen.queryByRole('textbox'), kelo.createProject.mock.calls]).toEqual([null, []])
 })
