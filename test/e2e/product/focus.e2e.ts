@@ -10,7 +10,7 @@ test('who has clicked beside everything is given nothing to type into, nor to pr
   kelo,
 }) => {
   const app = await kelo.launch()
-  const { button, editor, typeAfter } = meetingScreen(page)
+  const { button, editor, menuItem, typeAfter } = meetingScreen(page)
   const spoken = await seedMeeting(kelo, app, { title: 'Планёрка' })
   const silent = await seedMeeting(kelo, app, { title: 'Звонок', upTo: 'audio' })
   const pressable = mainScreen(page).locator(':is(button, input, [contenteditable=true]):focus')
@@ -29,6 +29,16 @@ test('who has clicked beside everything is given nothing to type into, nor to pr
     await expect(importDialog(page)).toBeHidden()
     await page.keyboard.press('Space')
     expect(await editor('Транскрипт').innerText()).toBe(text)
+  })
+
+  await test.step('after a new name', async () => {
+    await button('действия с записью').click()
+    await menuItem(/^Переименовать/).click()
+    await page.keyboard.type('Бюджет')
+    await clickBeside()
+    await expect(page.getByRole('heading', { level: 1, name: 'Бюджет' })).toBeVisible()
+    await page.evaluate(() => new Promise(requestAnimationFrame))
+    await expect(pressable).toHaveCount(0)
   })
 
   await test.step('after work that has taken its button away', async () => {

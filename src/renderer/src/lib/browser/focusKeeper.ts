@@ -2,8 +2,10 @@ import type { Unsubscribe } from '../../../../shared/listeners.ts'
 
 const CONTROLS = 'button, [href], input, select, textarea, [tabindex], [contenteditable="true"]'
 
+const SCREEN = 'h1, main'
+
 /** How far a control that can no longer take the focus looks around itself for another. */
-const REGIONS = 'main, aside, [role="dialog"]'
+const REGIONS = `${SCREEN}, aside, [role="dialog"]`
 
 /** Has the focus, or had it as it went away. Who clicks beside everything is at the heading. */
 let holder: HTMLElement | null = null
@@ -45,9 +47,9 @@ function namedBy(element: Element): Element | undefined {
   return selector ? [...document.querySelectorAll(selector)].find(canTakeFocus) : undefined
 }
 
-/** The element itself, if it is a control, or else the first control in it. */
+/** The element itself, if it is a control, or else the first control in it. A screen has none. */
 function controlIn(element: Element): HTMLElement | undefined {
-  if (!canTakeFocus(element)) return undefined
+  if (!canTakeFocus(element) || element.matches(SCREEN)) return undefined
   return element instanceof HTMLElement && element.matches(CONTROLS)
     ? element
     : tabStops(element)[0]
@@ -56,10 +58,7 @@ function controlIn(element: Element): HTMLElement | undefined {
 /** The heading of the screen, or of the agent that covers it. */
 function heading(): HTMLElement | null {
   const view = document.querySelector<HTMLElement>('main:not([inert] *), .agent-rail')
-  const found = view?.querySelector('h1') ?? view
-  // Or it could not take the focus.
-  if (found) found.tabIndex = -1
-  return found
+  return view?.querySelector<HTMLElement>('h1:not([hidden] *)') ?? view
 }
 
 /** Gives the focus that an element takes away with it to its heir, or else to the heading. */
@@ -74,6 +73,8 @@ function passFocusOn(gone: Element): void {
     at = heir ?? (at.matches(REGIONS) ? null : at.parentElement)
   } while (at && !controlIn(at))
   const next = (at && controlIn(at)) ?? scopes.at(-1) ?? heading()
+  // A heading can take the focus only then.
+  if (next && !next.matches(CONTROLS)) next.tabIndex = -1
   next?.focus({ preventScroll: true })
 }
 
