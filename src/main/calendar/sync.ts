@@ -52,6 +52,8 @@ export type Sync = ReturnType<typeof createSync>
 export function createSync({ connections, cache, adapter, onEventsStored, push, now }: SyncDeps) {
   const inFlight = new Map<string, Promise<FailureReason | undefined>>()
   const lastTriggered = new Map<string, number>()
+  /** The feeds that have been searched for the events of meetings whose calendar is gone. */
+  const lookedBack = new Set<string>()
 
   function pushEventsUpdated(window = getSyncWindow(now())): void {
     push('kelo:calendar:eventsUpdated', window)
@@ -77,8 +79,8 @@ export function createSync({ connections, cache, adapter, onEventsStored, push, 
     const window = getSyncWindow(now())
     const { windowStartUtc } = window
     // A new link may stand for a dead one. A feed comes whole, with the events of older meetings.
-    const isNewFeed = connection.transport === 'ics' && !connection.lastSyncedAt
-    const lost = isNewFeed ? cache.listLostLinks(windowStartUtc) : []
+    const looksBack = connection.transport === 'ics' && !lookedBack.has(id)
+    const lost = looksBack ? cache.listLostLinks(windowStartUtc) : []
     const from = lost[0]?.startUtc ?? windowStartUtc
     const outcome = await fetchWindow(id, { ...window, windowStartUtc: from })
 
@@ -97,6 +99,7 @@ export function createSync({ connections, cache, adapter, onEventsStored, push, 
         endUtc > windowStartUtc || lost.some((link) => link.eventId === eventId),
     )
     cache.replaceWindow(id, window, occurrences)
+    if (lost.length > 0) lookedBack.add(id)
     onEventsStored()
     connections.markSynced(id, { at: new Date(now()).toISOString(), truncated: outcome.truncated })
     pushEventsUpdated(window)

@@ -417,26 +417,30 @@ describe('links by hand', () => {
     expect(push).toHaveBeenCalledWith('kelo:meetingStored', meetings.get('meeting'))
   })
 
-  test('a new link gives also old meetings their events back, and reads no others of that time', async () => {
-    const past = '2025-06-10T10:00:00Z'
-    const events = ['old', 'of others'].map((uid) => anEvent({ uid, title: uid, start: past }))
-    const { calendar, meetings, clock, connected, cachedIds } = setUp(events)
-    const meetingId = meetings.add(aMeeting()).id
-    clock.now = Date.parse(past)
-    const dead = await connected()
-    await calendar.linkMeeting({ meetingId, ...dead, eventId: 'old' })
+  test.each(['before', 'after'])(
+    'a new link that is added %s the dead one is deleted gives old meetings their events back',
+    async (order) => {
+      const past = '2025-06-10T10:00:00Z'
+      const events = ['old', 'of others'].map((uid) => anEvent({ uid, title: uid, start: past }))
+      const { calendar, meetings, clock, connected, cachedIds } = setUp(events)
+      const meetingId = meetings.add(aMeeting()).id
+      clock.now = Date.parse(past)
+      const dead = await connected()
+      await calendar.linkMeeting({ meetingId, ...dead, eventId: 'old' })
+      clock.now = NOW
 
-    clock.now = NOW
-    await calendar.disconnect(dead)
-    expect(cachedIds()).toEqual([])
-    const again = await connected(feed('a new link'))
+      if (order === 'after') await calendar.disconnect(dead)
+      const again = await connected(feed('a new link'))
+      if (order === 'before') await calendar.disconnect(dead)
+      await calendar.refresh(again)
 
-    expect(meetings.get(meetingId)).toMatchObject({
-      calendarConnectionId: again.connectionId,
-      calendarEventTitle: 'old',
-    })
-    expect(cachedIds()).toEqual(['old'])
-  })
+      expect(meetings.get(meetingId)).toMatchObject({
+        calendarConnectionId: again.connectionId,
+        calendarEventTitle: 'old',
+      })
+      expect(cachedIds()).toEqual(['old'])
+    },
+  )
 
   test('only a note can be given a time, or lose it', async () => {
     const { calendar } = await withMeetingAndNote()
