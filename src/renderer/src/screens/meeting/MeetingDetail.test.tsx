@@ -2,7 +2,13 @@ import type { ListedMeeting, Meeting } from '@kelo/shared-types'
 import { act, fireEvent, screen, within } from '@testing-library/react'
 import type { Editor } from '@tiptap/core'
 import { describe, expect, test, vi } from 'vitest'
-import { aMeeting, anAccount, aSegment, aSpeaker } from '../../../../../test/support/builders.ts'
+import {
+  aMeeting,
+  anAccount,
+  aSegment,
+  aSpeaker,
+  someSettings,
+} from '../../../../../test/support/builders.ts'
 import { press } from '../../../../../test/support/page/controls.ts'
 import { pageAudio } from '../../../../../test/support/page/fakePage.ts'
 import { lateAnswers } from '../../../../../test/support/page/lateAnswers.ts'
@@ -246,6 +252,30 @@ test('the question before a new summary stays across tabs, but not across meetin
     await act(async () => actions.openMeeting(id))
     expect(screen.queryByRole('dialog')).toBeNull()
   }
+})
+
+test('an edit that was on its way as a new summary came does not replace it', async () => {
+  const meeting = aDialogue({ summaryGenerated: true, summaryMd: 'Итоги' })
+  const getSettings = async () => someSettings({ cloudConsentAt: '2026-01-01' })
+  const { kelo } = await show([meeting], {
+    api: { ...signedIn, getSettings },
+    state: { meetingTab: 'summary' },
+  })
+  const [generated, saved] = [lateAnswers(kelo.generateSummary), lateAnswers(kelo.saveSummary)]
+  await press('Пересоздать саммари')
+  const dialog = within(screen.getByRole('dialog'))
+  fireEvent.click(dialog.getByRole('button', { name: 'Пересоздать саммари' }))
+  await settle()
+  const field = screen.getByRole<HTMLElement & { editor: Editor }>('textbox')
+  act(() => {
+    field.editor.commands.insertContentAt(1, 'Старые ')
+  })
+  await generated.answer(0, { ...meeting, summaryMd: 'Новое' })
+  await saved.answer(0, { ...meeting, summaryMd: 'Старые Итоги' })
+  await saved.answer(1, { ...meeting, summaryMd: 'Новое' })
+
+  expect(kelo.saveSummary).toHaveBeenLastCalledWith({ meetingId: meeting.id, summaryMd: 'Новое' })
+  expect(screen.getByRole('textbox').textContent).toBe('Новое')
 })
 
 test('asking for a new summary asks again for templates that did not come', async () => {

@@ -2,7 +2,8 @@ import type { ListedMeeting } from '@kelo/shared-types'
 import { useLayoutEffect, useState, useSyncExternalStore } from 'react'
 import { i18n } from '../../../i18n/i18n.ts'
 import { say } from '../../../lib/speech.ts'
-import { useAppActions, useAppState } from '../../../state/useApp.ts'
+import { findMeeting } from '../../../state/meetings/meetingList.ts'
+import { useAppActions, useAppState, useGetAppState } from '../../../state/useApp.ts'
 import { createSummaryGeneration } from './generation.ts'
 import { summaryDrafts } from './summaryDrafts.ts'
 
@@ -11,11 +12,15 @@ export type SummaryGeneration = ReturnType<typeof useSummaryGeneration>
 /** The generation of the meeting on screen, and the choices that go into it. */
 export function useSummaryGeneration(meetingId: string | null) {
   const actions = useAppActions()
+  const getState = useGetAppState()
   const templates = useAppState((s) => s.templates)
   const [generation] = useState(() =>
     createSummaryGeneration({
       ...actions,
       onGenerated(id) {
+        const summary = findMeeting(getState(), id)?.summaryMd
+        // An edit that is still on its way takes the new summary's place in the store.
+        if (summary && summaryDrafts.get(id)) actions.saveSummary(id, summary).catch(() => {})
         summaryDrafts.supersede(id)
         say(i18n.t('meetingDetail:generated'))
       },
