@@ -73,16 +73,12 @@ export function keepSaved(
   function saveText() {
     if (!isNodeEmpty(editor.state.doc, { ignoreWhitespace: true })) saveMeanwhile()
   }
-  function leave() {
-    clearTimeout(pause)
-    void commit()
-  }
-  editor.view.dom.addEventListener('focusout', leave, { signal })
-  window.addEventListener('pagehide', leave, { signal })
+  editor.view.dom.addEventListener('focusout', commit, { signal })
+  window.addEventListener('pagehide', commit, { signal })
   editor.on('update', () => {
     clearTimeout(pause)
     if (editor.isFocused) pause = setTimeout(saveText, PAUSE_MS)
-    else leave()
+    else void commit()
   })
 
   return (save) => {
