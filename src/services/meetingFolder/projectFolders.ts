@@ -41,8 +41,7 @@ export function createProjectFolders(db: MeetingStoreDb, layout: Layout, writes:
     /** Call in the commit that ends the project. A start that finds its folder vacates it, too. */
     planVacating(project: string): void {
       db.dueWrites.addProject(project, 'vacate')
-      const folder = layout.projectDir(project)
-      if (!fs.existsSync(folder)) db.folders.planRemoval(removalOf(folder))
+      db.folders.planRemoval(removalOf(layout.projectDir(project)))
     },
 
     /** Hands the folder of a former project to one that shares it, or takes Kelo's part out of it. */
