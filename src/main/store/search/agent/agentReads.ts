@@ -100,6 +100,8 @@ export function createAgentReads(db: Connection) {
           nameStem: nameStem ?? stemFirstName(nameLc),
         })),
         today: new Date(),
+        hasMeetingIn: (range) =>
+          inDateRange.get({ project, meetingId: null, tags: null, ...range }) !== undefined,
       }
     },
 

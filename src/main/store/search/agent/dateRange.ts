@@ -7,13 +7,15 @@ export interface DateRange {
   to: string
 }
 
+/**
+ * Global patterns for the words that only say when a meeting was, and so are no search terms. A day is
+ * not among them, since it may have been spoken of: «демо в пятницу».
+ */
 interface DateMentions {
   range?: DateRange
-  /**
-   * Global patterns for the words that are no search terms, as they only say when a meeting was. A day
-   * is one, since it may have been spoken of: «демо в пятницу».
-   */
-  found: RegExp[]
+  relative: RegExp[]
+  /** Months and years. If nothing was recorded then, they too were spoken of: «бюджет на 2027». */
+  calendar: RegExp[]
 }
 
 const HARD_ADJECTIVE = '(?:ий|ого|ому|им|ом|ая|ой|ую|ое|ие|их|ими)'
@@ -134,13 +136,15 @@ export function extractDateRange(text: string, today: Date): DateMentions {
   const isNamed = ([pattern]: DatePatterns[number]) => question.search(pattern) >= 0
   const relative = RELATIVE_DATE_PATTERNS.filter(isNamed)
   const month = findMonth(question)
-  const found = [LAST_YEAR, ...relative.map(([pattern]) => pattern)]
-  if (month && !month.day) found.push(ANY_MONTH)
+  const found = {
+    relative: [LAST_YEAR, ...relative.map(([pattern]) => pattern)],
+    calendar: month && !month.day ? [ANY_MONTH] : [],
+  }
 
   const first = relative[0] ?? DAY_PATTERNS.find(isNamed)
   if (first) {
     const [pattern, rangeFrom] = first
-    return { range: rangeFrom(today, question.match(pattern)?.[0] ?? ''), found }
+    return { ...found, range: rangeFrom(today, question.match(pattern)?.[0] ?? '') }
   }
 
   if (month) {
@@ -148,16 +152,16 @@ export function extractDateRange(text: string, today: Date): DateMentions {
     const start = new Date(year ?? today.getFullYear(), index, day ?? 1)
     // In January, «28 декабря» is last year's.
     if (day && !year && start > today) start.setFullYear(start.getFullYear() - 1)
+    if (year) found.calendar.push(new RegExp(`(?<!\\d)${year}(?!\\d)`, 'g'))
     return {
+      ...found,
       range: day ? dayRange(start, 0, 0) : monthRange(start.getFullYear(), index),
-      found: year ? [...found, new RegExp(`(?<!\\d)${year}(?!\\d)`, 'g')] : found,
     }
   }
 
   const year = question.match(ANY_YEAR)?.[0]
-  return year
-    ? { range: { from: `${year}-01-01`, to: `${year}-12-31` }, found: [...found, ANY_YEAR] }
-    : { found }
+  if (!year) return found
+  return { ...found, calendar: [ANY_YEAR], range: { from: `${year}-01-01`, to: `${year}-12-31` } }
 }
 
 /** The first month of a question, with the day and the year beside it. */

@@ -9,6 +9,7 @@ function plan(question: string, context: Partial<QueryPlanContext> = {}) {
     knownTags: new Set(),
     knownParticipants: [],
     today: WEDNESDAY,
+    hasMeetingIn: () => true,
     ...context,
   })
 }

@@ -23,6 +23,7 @@ export interface QueryPlanContext {
   knownTags: ReadonlySet<string>
   knownParticipants: readonly KnownParticipant[]
   today: Date
+  hasMeetingIn(range: DateRange): boolean
 }
 
 const QUOTED_SPAN = /"[^"]+"|«[^»]+»/g
@@ -33,7 +34,9 @@ const ACRONYM = /\b(?:[A-Z][A-Z0-9](?:[A-Z0-9/-]*[A-Z0-9])?|\d:\d)\b/g
 export function buildQueryPlan(question: string, context: QueryPlanContext): QueryPlan {
   const { phrases, residue } = extractPhrasesAndAcronyms(question)
   const dates = extractDateRange(question, context.today)
-  const tokens = tokenize(dates.found.reduce((text, words) => text.replace(words, ' '), residue))
+  const isRecorded = dates.range && context.hasMeetingIn(dates.range)
+  const unsaid = [...dates.relative, ...(isRecorded ? dates.calendar : [])]
+  const tokens = tokenize(unsaid.reduce((text, words) => text.replace(words, ' '), residue))
   const tags = claimTokens(tokens, tagFinder(context.knownTags))
   const participants = claimTokens(tags.rest, (token) =>
     findParticipant(token, context.knownParticipants),
