@@ -37,34 +37,28 @@ export function createSearchRows(db: Connection, vecEnabled: boolean) {
     'DELETE FROM search_fts WHERE rowid IN (SELECT fts_rowid FROM search_rows WHERE meeting_id = ?)',
   )
   const deleteRows = db.prepare('DELETE FROM search_rows WHERE meeting_id = ?')
-  const embeddedSegmentIds = db
-    .prepare<[string], string>(
-      'SELECT segment_id FROM search_rows WHERE meeting_id = ? AND has_vector = 1',
-    )
-    .pluck()
-  const embeddedAsTheyAre = db
-    .prepare<[string], string>(
-      `SELECT r.segment_id FROM search_rows r
+  const embedded = db
+    .prepare<[string], [segmentId: string, saysTheSame: 0 | 1]>(
+      `SELECT r.segment_id, g.text IS f.text FROM search_rows r
        JOIN search_fts f ON f.rowid = r.fts_rowid
-       JOIN segments g ON g.meeting_id = r.meeting_id AND g.id = r.segment_id AND g.text = f.text
+       LEFT JOIN segments g ON g.meeting_id = r.meeting_id AND g.id = r.segment_id
        WHERE r.meeting_id = ? AND r.has_vector = 1`,
     )
-    .pluck()
+    .raw()
   const deleteVec = vecEnabled && db.prepare('DELETE FROM search_vec WHERE segment_id = ?')
   const markStale = db.prepare('INSERT OR IGNORE INTO stale_vectors (meeting_id) VALUES (?)')
 
-  function removeVectors(meetingId: string, kept: Set<string>): void {
-    for (const segmentId of embeddedSegmentIds.all(meetingId)) {
-      if (kept.has(segmentId)) continue
-      if (deleteVec) deleteVec.run(vectorKey(meetingId, segmentId))
-      else markStale.run(meetingId)
+  /** Gives the segments whose vectors stay, if those may that still say the same. */
+  function remove(meetingId: string, mayKeep = false): Set<string> {
+    const kept = new Set<string>()
+    for (const [segmentId, saysTheSame] of embedded.all(meetingId)) {
+      if (!deleteVec) markStale.run(meetingId)
+      else if (mayKeep && saysTheSame) kept.add(segmentId)
+      else deleteVec.run(vectorKey(meetingId, segmentId))
     }
-  }
-
-  function remove(meetingId: string, kept = new Set<string>()): void {
-    removeVectors(meetingId, kept)
     deleteFts.run(meetingId)
     deleteRows.run(meetingId)
+    return kept
   }
 
   function insert(meetingId: string, kept = new Set<string>()): void {
@@ -82,17 +76,10 @@ export function createSearchRows(db: Connection, vecEnabled: boolean) {
      * Call inside the transaction that changes the meeting's segments or speakers. A vector stands for
      * its segment's text alone, so a correction costs only those of the turns that it changes.
      */
-    reindexTranscript(meetingId: string): void {
-      const kept = new Set(vecEnabled ? embeddedAsTheyAre.all(meetingId) : [])
-      remove(meetingId, kept)
-      insert(meetingId, kept)
-    },
+    reindexTranscript: (meetingId: string) => insert(meetingId, remove(meetingId, true)),
 
     /** Call inside the transaction that adds the meeting or moves it to another project. */
-    reindexFts(meetingId: string): void {
-      remove(meetingId)
-      insert(meetingId)
-    },
+    reindexFts: (meetingId: string) => insert(meetingId, remove(meetingId)),
 
     /** For a file whose search rows were written before `search_rows` kept track of them. */
     reindexLibrary(): void {
