@@ -41,10 +41,15 @@ export const passToNextRow = (row: HTMLElement | null) => () => {
   if (row) heirs.set(row, row.nextElementSibling ?? row.previousElementSibling)
 }
 
-/** What an element names in `data-focus-heir`; of several, the first that is there. */
+/**
+ * What an element names in `data-focus-heir`; of several, the first that is there. The screen behind
+ * an open dialog can show the same names.
+ */
 function namedBy(element: Element): Element | undefined {
   const selector = element.getAttribute('data-focus-heir')
-  return selector ? [...document.querySelectorAll(selector)].find(canTakeFocus) : undefined
+  if (!selector) return undefined
+  const named = [...document.querySelectorAll(selector)].filter(canTakeFocus)
+  return named.find((heir) => scopes.at(-1)?.contains(heir)) ?? named[0]
 }
 
 /** The element itself, if it is a control, or else the first control in it. A screen has none. */
