@@ -105,6 +105,12 @@ test.each<readonly [string, readonly string[], string, Record<string, string>]>(
     "1: Я отвечаю за продажи, меня зовут Анна Орлова. | 2: I'd like to start, I'm Peter.",
     { 1: 'Анна', 2: 'Peter' },
   ],
+  [
+    'what others have said besides',
+    ['Женя', 'Peter'],
+    "1: Меня зовут Женя, мне сказали подключиться. | 2: As I said, I'm Peter, and they told me to join.",
+    { 1: 'Женя', 2: 'Peter' },
+  ],
   ...[
     "A man came and said, I'm Peter from the bank.",
     "She goes, hi, I'm Peter's boss. He was like, I'm Peter.",
@@ -124,6 +130,8 @@ test.each<readonly [string, readonly string[], string, Record<string, string>]>(
     ['Иван', 'Ну что, Иван, начнём?'],
     ['Иван', 'Иван, расскажи про релиз.'],
     ['Иван', 'Спасибо, Иван!'],
+    ['Иван', 'Хорошо, Иван, давай дальше.'],
+    ['Иван', 'Иван, расскажи про релиз, пожалуйста.'],
     ['Анна Сергеевна', 'Анна Сергеевна, вы с нами?'],
   ].map(
     ([name = '', text]) =>
@@ -134,7 +142,8 @@ test.each<readonly [string, readonly string[], string, Record<string, string>]>(
     ['Chidi', 'Chidi, who works at the bank, lent it to me.'],
     ['Chidi', 'So Chidi, my neighbour, lent it to me.'],
     ['Иван', 'Иван, он мне одолжил.'],
-    ['Иван', 'Иван, кстати, уехал.'],
+    ['Chidi', 'Chidi, from accounting, lent it to me.'],
+    ['Иван', 'Иван, говорят, уехал.'],
     ['Иван', 'Иван уехал. Иван вернётся.'],
     ['Иван', 'Я спросил у Ивана, и всё.'],
     ['Иван', 'Были Пётр, Иван, Мария.'],
