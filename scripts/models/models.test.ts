@@ -150,7 +150,8 @@ test('offline, says why in one line, without a retry', async () => {
 
   expect(await fetchModels({ from: host.url, into: folder })).toBe(false)
   expect(warn.mock.calls).toEqual([[expect.stringContaining(`${host.url} cannot be reached`)]])
-  expect(fs.readdirSync(folder)).toEqual([])
+  // Only the lock, by which two runs take turns, stays.
+  expect(fs.readdirSync(folder).filter((name) => !name.startsWith('lock'))).toEqual([])
 })
 
 test('writes the pins of a folder, with a revision only where one is known or given', async () => {
