@@ -34,9 +34,8 @@ const BEFORE_DATE = `,? (?:\\d|${ENGLISH_MONTH})`
 /** "by Friday" and "next Friday" lie ahead, and "since Friday" names more than that day. */
 const OTHER_DAYS = '(?:next|this|every|by|until|till|since|from|to|through|before|after|for)'
 
-/** «05.12.2025», «05.12.25» or «05.12», while «Ubuntu 24.04» names no day. */
-const IN_NUMBERS =
-  '(?:\\d{1,2}\\.\\d{1,2}\\.20\\d\\d|(?<![a-z] )\\d\\d\\.(?:0[1-9]|1[0-2])(?:\\.2\\d)?)'
+/** «05.12.2025», «05.12.25» or «05.12». */
+const IN_NUMBERS = '(?:\\d{1,2}\\.\\d{1,2}\\.20\\d\\d|\\d\\d\\.(?:0[1-9]|1[0-2])(?:\\.2\\d)?)'
 
 type DatePatterns = readonly [RegExp, (today: Date, words: string) => DateRange][]
 
