@@ -7,7 +7,7 @@ import { aMeeting } from '../../../../test/support/builders.ts'
 import { tempDir } from '../../../../test/support/tempDir.ts'
 import { stemForIndex } from '../search/text/tokenize.ts'
 import { vectorKey } from '../tables/searchRows.ts'
-import { type Connection, columnNames } from './sqlite.ts'
+import type { Connection } from './sqlite.ts'
 
 const TEXT = 'Обсудили бюджет на апрель'
 
@@ -52,6 +52,10 @@ function olderFile(sql: string): string {
   return dbDir
 }
 
+const ALL_COLUMNS = `
+  SELECT t.name, c.name FROM sqlite_master t, pragma_table_info(t.name) c
+  WHERE t.type = 'table' ORDER BY 1, 2`
+
 const rows = (db: Connection, sql: string) => db.prepare(sql).raw().all()
 const modeOf = (...names: string[]) => fs.statSync(path.join(...names)).mode & 0o777
 
@@ -67,9 +71,7 @@ test.each([
 
   const fresh = openTestDb().rawDb()
   expect(rows(db, 'SELECT * FROM meta')).toEqual(rows(fresh, 'SELECT * FROM meta'))
-  for (const table of ['meetings', 'speakers', 'agent_conversations', 'agent_messages']) {
-    expect(columnNames(db, table).sort()).toEqual(columnNames(fresh, table).sort())
-  }
+  expect(rows(db, ALL_COLUMNS)).toEqual(rows(fresh, ALL_COLUMNS))
   expect(store.get('m1')).toMatchObject({
     kind: 'meeting',
     diarizationStatus: 'done',
