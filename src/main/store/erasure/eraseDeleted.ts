@@ -6,8 +6,8 @@ const FILLER = Array.from({ length: 3000 }, (_, n) => n.toString(36)).join(' ')
 
 /**
  * Takes deleted words out of the archive's file, a few milliseconds a step. SQLite itself overwrites
- * a deleted row, but the full-text index only notes that it is gone, until all its parts are merged
- * into a new oldest one. A run that is cut off, or that a deletion overtakes, leaves the rest due.
+ * a deleted row, but the full-text index only notes that it is gone, until a merge of all its parts
+ * onto its topmost level. A run that is cut off, or that a deletion overtakes, leaves the rest due.
  */
 export function* eraseDeleted(db: Connection): Generator<void, void> {
   const setErasedAt = db.prepare("UPDATE meta SET value = ? WHERE key = 'erased_at'")
@@ -25,8 +25,9 @@ export function* eraseDeleted(db: Connection): Generator<void, void> {
 
   // A deletion removes this record, also one that comes before the end.
   db.exec("INSERT OR IGNORE INTO meta (key, value) VALUES ('erased_at', '0')")
-  // A small index may merge into a part that does not count as the oldest, and would keep the words.
-  // It never does after a change amid a merge, and this one is too long to end within a page.
+  // Parts that all lie on one level, as in a small index, are merged only onto the next, which need not
+  // be the topmost. So this begins a merge and then adds a part, which lies on another level. The
+  // filler is too long for the merge to end within its first page.
   transactUnsynced(db, () => {
     const { lastInsertRowid } = insert.run(FILLER)
     merge.run(-1)
