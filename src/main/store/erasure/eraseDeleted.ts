@@ -25,9 +25,9 @@ export function* eraseDeleted(db: Connection): Generator<void, void> {
 
   // A deletion removes this record, also one that comes before the end.
   db.exec("INSERT OR IGNORE INTO meta (key, value) VALUES ('erased_at', '0')")
-  // Parts that all lie on one level, as in a small index, are merged only onto the next, which need not
-  // be the topmost. So this begins a merge and then adds a part, which lies on another level. The
-  // filler is too long for the merge to end within its first page.
+  // Parts on several levels are merged onto the topmost, but parts that all lie on one, as in a small
+  // index, only onto the next. So this begins a merge, whose result lies higher, and adds a part below.
+  // The filler is too long for that merge to end within its first page.
   transactUnsynced(db, () => {
     const { lastInsertRowid } = insert.run(FILLER)
     merge.run(-1)
