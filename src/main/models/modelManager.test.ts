@@ -196,6 +196,9 @@ describe('at start', () => {
     const away = `${modelsDir}-away`
     fs.renameSync(modelsDir, away)
     expect(manager.resolvePaths()).toBeNull()
+    // As Record does, without a network.
+    expect(await manager.startDownload()).toMatchObject({ state: 'error' })
+    fs.rmSync(modelsDir, { recursive: true, force: true })
     fs.renameSync(away, modelsDir)
     expect(manager.resolvePaths()).toEqual(modelPaths(modelsDir))
     expect(pushes).toMatchObject([{ state: 'absent', lost: true }, { state: 'ready' }])

@@ -69,9 +69,11 @@ export class ModelManager {
 
   getStatus(): ModelStatus {
     // The files may go while Kelo runs, and come back, as with their drive.
-    if (this.required.state === 'ready' || this.required.lost) {
-      const found = this.resolveReadyRoot() === undefined ? LOST : READY
-      if (found.state !== this.required.state) this.setRequired(found, this.opts.onBackgroundStatus)
+    if (this.requiredRun === undefined) {
+      const isReady = this.resolveReadyRoot() !== undefined
+      if (isReady !== (this.required.state === 'ready')) {
+        this.setRequired(isReady ? READY : LOST, this.opts.onBackgroundStatus)
+      }
     }
     const idle = this.embedding === undefined || this.embedding.state === 'absent'
     const embedding = idle && this.opts.embeddingReady() ? READY : this.embedding
