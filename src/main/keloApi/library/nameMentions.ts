@@ -48,10 +48,11 @@ const SET_OFF =
 const ASKS_OR_EXCLAIMS = /^[^.!?…]*[?!]/
 /** "Chidi, he lent it to me" is about Chidi. */
 const THIRD_PERSON = pattern(`^\\s*,\\s*${oneOf(THEY)}`)
-/** So is a statement that goes on like one of these, and unlike «Иван, спасибо, понял». */
+const SUBORDINATE = oneOf('как|что|где|когда|кто|сколько|чтобы|если|if|when')
+/** So is a statement like one of these, unlike «Иван, спасибо, понял» or «Иван, скажи, когда релиз». */
 const DESCRIPTIONS = [
   /^\s*,\s*(?:his|her|their|my|our|an?|the|who|whose|котор\p{L}+|его|её|мо[йя]|наш\p{L}*)(?!\p{L})/iu,
-  pattern(`^\\s*,(?![^.]*${SMALL_WORDS}(?:[,.]|$))[^,.]+,`),
+  pattern(`^\\s*,(?![^.]*${SMALL_WORDS}(?:[,.]|$))[^,.]+,(?!\\s*${SUBORDINATE})`),
   /^\s*,\s*\p{Lu}\p{L}/u,
 ]
 
