@@ -118,11 +118,15 @@ export function writeFileAtomicSync(
 }
 
 /** Outlasts a passing lock, blocking the thread for up to 100 ms, and leaves no temporary file. */
-export function replaceFileSync(target: string, data: Uint8Array): void {
+export function replaceFileSync(
+  target: string,
+  data: string | Uint8Array,
+  options: WriteOptions = {},
+): void {
   removeTempFilesSync(target)
   const tempPath = tempPathOf(target)
   try {
-    fs.writeFileSync(tempPath, data, { flag: 'wx' })
+    fs.writeFileSync(tempPath, data, { ...options, flag: 'wx' })
     renameWithRetrySync(tempPath, target)
   } catch (error) {
     try {

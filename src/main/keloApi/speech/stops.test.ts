@@ -50,6 +50,16 @@ test('a track in parts becomes one WAV, and those of two stops at once stay apar
   expect(tempFiles()).toEqual(names.flatMap((name) => [`${name}.json`, `${name}.wav`]))
 })
 
+test('a virus scanner that holds its record for a moment costs a recording nothing', async () => {
+  const { persist, unsavedFiles } = setUp()
+  const refused = Object.assign(new Error(), { code: 'EPERM' })
+  vi.spyOn(fs, 'renameSync').mockImplementationOnce(() => {
+    throw refused
+  })
+  expect(wavDurationSec((await persist({ mic: GOOD })).path)).toBeCloseTo(2, 1)
+  expect(unsavedFiles()).toEqual([])
+})
+
 test('a recording without any bytes is refused', async () => {
   const { persist, tempFiles } = setUp()
   await expect(persist({ system: new Uint8Array() })).rejects.toThrow(/^No audio captured$/)
