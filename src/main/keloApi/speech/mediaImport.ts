@@ -12,7 +12,6 @@ import type { Translator } from '../../texts/translator.ts'
 import { PRIVATE_FOLDER_MODE } from '../../util/atomicFile.ts'
 import type { CachedEvent, CalendarLinks } from '../library/calendarLinks.ts'
 import type { Members } from '../members.ts'
-import { addAudioOnlyMeeting } from './audioOnly.ts'
 import type { SpeechJobs } from './speechJobs.ts'
 
 const AUDIO_EXTENSIONS = ['wav', 'mp3', 'm4a', 'aac', 'ogg', 'opus', 'flac']
@@ -76,11 +75,17 @@ export function mediaImportMembers(deps: MediaImportDeps) {
     const { wavPath, title } = media
     const fields = { title, project: media.currentProject(), elapsedSec: 0 }
     const start = new Date(media.startedAtMs)
+    const meeting = buildAudioOnlyMeeting(wavPath, fields, start)
     try {
-      const meeting = buildAudioOnlyMeeting(wavPath, fields, start)
-      await addAudioOnlyMeeting(store, { ...meeting, startedAtUtc: start.toISOString() }, wavPath)
+      store.add({ ...meeting, startedAtUtc: start.toISOString() }, { writeRaw: false })
+      await store.attachAudio(meeting.id, wavPath)
       await link(meeting, media)
       return store.setDiarizationStatus(meeting.id, 'none')
+    } catch (error) {
+      await store
+        .deleteMeeting(meeting.id)
+        .catch((failure) => console.error('Kelo: import rollback failed', failure))
+      throw error
     } finally {
       await discardWav(media)
     }
