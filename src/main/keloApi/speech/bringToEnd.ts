@@ -200,13 +200,13 @@ export function createEnding(deps: EndingDeps) {
     if (!isMeeting) await store.deleteMeeting(meetingId)
 
     // What has to be written comes first, and has the rest wait with it.
+    for (const [file, bytes] of tracks ?? []) {
+      await unsavedRecordings.write(path.basename(file), bytes)
+    }
     const hasDocument = !isMeeting && Boolean(title || notes.length > 0)
     if (hasDocument) {
       const document = unsavedDocument({ title, notes, startMs: startedAtMs ?? stopMs }, noteLine)
       await unsavedRecordings.write(`${path.parse(wavPath).name}.md`, document)
-    }
-    for (const [file, bytes] of tracks ?? []) {
-      await unsavedRecordings.write(path.basename(file), bytes)
     }
     const files = stopped.soundOf(wavPath).filter((file) => !tracks?.has(file))
     for (const file of files) await unsavedRecordings.move(file)
