@@ -97,7 +97,8 @@ for (let first = 1; first <= ROUNDS; first += ROUNDS_PER_PROFILE) {
     const sources = { recording, document: kelo.scratch('memo.md') }
     fs.writeFileSync(sources.document, `Памятка про ${PRIVATE_WORD}`)
     const unconfirmed = new Set<string>()
-    const place = { backend, sources, ledger: createLedger(), unconfirmed, stopped: new Map() }
+    const handedOver = { stopped: new Map(), parted: new Set<string>() }
+    const place = { backend, sources, ledger: createLedger(), unconfirmed, ...handedOver }
     const launch = async () => ({ ...(await launchWithoutPage(kelo)), ...place })
 
     let scene = await launch()

@@ -89,7 +89,7 @@ const isRunning = ({ transcriptStatus, diarizationStatus }: ListedMeeting) =>
 
 /** Holds a freshly restarted Kelo to everything that the run before it acknowledged. */
 export async function auditArchive(kelo: Installation, place: Workplace) {
-  const { bridge, ledger, stopped, unconfirmed } = place
+  const { bridge, ledger, stopped, parted, unconfirmed } = place
   const { listMeetings, searchMeetings } = bridge.kelo
   // The stops that the kill cut off become meetings only after the start.
   const owed = () => fs.globSync('*.json', { cwd: kelo.stoppedDir })
@@ -105,18 +105,24 @@ export async function auditArchive(kelo: Installation, place: Workplace) {
   expect(indexFaults(kelo)).toEqual([])
 
   const unsaved = path.join(kelo.userData, 'unsaved-recordings')
+  for (const file of parted) expect(fs.existsSync(path.join(unsaved, file)), file).toBe(true)
+  /** A transcript without its audio has the notes, and the audio is among the unsaved. */
   const whereabouts = ([file, { title, note }]: [string, { title: string; note: string }]) => {
-    const page = readText(unsaved, file.replace('.wav', '.md'))
-    const isRescued = page?.includes(title) && page.includes(note)
-    return [
-      ...meetings
-        .filter((meeting) => meeting.title === title && meeting.hasAudio)
-        .map(({ notes }) => notes.map(({ text }) => text)),
-      ...(fs.existsSync(path.join(unsaved, file)) ? [isRescued && [note]] : []),
-    ]
+    const own = meetings.filter((meeting) => meeting.title === title)
+    const isRescued = fs.existsSync(path.join(unsaved, file))
+    const page = isRescued ? readText(unsaved, file.replace('.wav', '.md')) : undefined
+    return {
+      sounds: own.filter(({ hasAudio }) => hasAudio).length + Number(isRescued),
+      notes: [
+        ...own.flatMap(({ notes }) => notes.map(({ text }) => text)),
+        ...(page?.includes(title) && page.includes(note) ? [note] : []),
+      ],
+    }
   }
-  // Each is in one place, once, and has its notes there.
-  expect([...stopped].map(whereabouts)).toEqual([...stopped.values()].map(({ note }) => [[note]]))
+  // Each is in one place, once, and so are its notes.
+  expect([...stopped].map(whereabouts)).toEqual(
+    [...stopped.values()].map(({ note }) => ({ sounds: 1, notes: [note] })),
+  )
 
   for (const meeting of meetings) {
     const query = meeting.segments[0]?.text ?? meeting.title

@@ -25,6 +25,8 @@ export interface Workplace {
   unconfirmed: Set<string>
   /** The recordings that were handed over and have no meeting yet, by their file's name. */
   stopped: Map<string, { title: string; note: string }>
+  /** The recordings whose meetings were stored without them, for want of room on the disk. */
+  parted: Set<string>
 }
 
 const isDocument = (id: string) => id.startsWith('note')
@@ -53,7 +55,9 @@ export async function transcribeOne(place: Workplace, chance: Chance, onStep: ()
     stopped.set(path.basename(wavPath), { title: known.title, note })
     onStep()
     const meeting = await kelo.transcribe({ ...known, jobId, wavPath })
-    if (meeting.hasAudio) stopped.delete(path.basename(wavPath))
+    // From here on it can be edited, so only the ledger knows its title and its notes.
+    stopped.delete(path.basename(wavPath))
+    if (!meeting.hasAudio) place.parted.add(path.basename(wavPath))
     return ledger.add(meeting)
   }
 
