@@ -94,12 +94,16 @@ export function createSync({ connections, cache, adapter, onEventsStored, push, 
       else connections.markFailed(id, statusForFailure(connection.transport, outcome))
       return outcome
     }
+    if (lost.length > 0) {
+      lookedBack.add(id)
+      // Years of events may have left no room for those that are on now.
+      if (outcome.truncated) return doSync(id)
+    }
     const occurrences = outcome.occurrences.filter(
       ({ eventId, endUtc }) =>
         endUtc > windowStartUtc || lost.some((link) => link.eventId === eventId),
     )
     cache.replaceWindow(id, window, occurrences)
-    if (lost.length > 0) lookedBack.add(id)
     onEventsStored()
     connections.markSynced(id, { at: new Date(now()).toISOString(), truncated: outcome.truncated })
     pushEventsUpdated(window)

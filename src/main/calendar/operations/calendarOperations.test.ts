@@ -442,6 +442,24 @@ describe('links by hand', () => {
     },
   )
 
+  test('a crowded past, read for an old meeting, hides nothing of this week', async () => {
+    const past = '2025-06-10T10:00:00Z'
+    const lines = ['RRULE:FREQ=DAILY;BYHOUR=8,9,10,11,12,13,14,15,16,17']
+    const { calendar, meetings, clock, connected, cachedIds } = setUp([
+      anEvent({ uid: 'old', start: past }),
+      anEvent({ uid: 'often', start: past, lines }),
+    ])
+    const meetingId = meetings.add(aMeeting()).id
+    clock.now = Date.parse(past)
+    const dead = await connected()
+    await calendar.linkMeeting({ meetingId, ...dead, eventId: 'old' })
+
+    clock.now = NOW
+    await calendar.disconnect(dead)
+    await connected(feed('a new link'))
+    expect(cachedIds()).toContainEqual(expect.stringContaining('often'))
+  })
+
   test('only a note can be given a time, or lose it', async () => {
     const { calendar } = await withMeetingAndNote()
     const schedule = (meetingId: string, startedAtMs: number | null) =>
