@@ -11,7 +11,9 @@ export async function seed(page: Page, first: unknown): Promise<void> {
 /** Focuses the editor and puts the caret right after the first occurrence of `text`. */
 export async function caretAfter(editor: Locator, text: string): Promise<void> {
   await editor.focus()
-  await editor.evaluate((dom, wanted) => {
+  await editor.evaluate(async (dom, wanted) => {
+    // The toolkit puts its own caret back 20 ms after a focus; this timer fires right behind that one.
+    await new Promise((resolve) => setTimeout(resolve, 20))
     const texts = document.createTreeWalker(dom, NodeFilter.SHOW_TEXT)
     while (texts.nextNode()) {
       const at = texts.currentNode.textContent?.indexOf(wanted) ?? -1

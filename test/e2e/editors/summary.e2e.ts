@@ -108,9 +108,13 @@ test('pastes keep every character, and a copied list reads like one elsewhere', 
     ].join('\n\n'),
   )
 
+  /** The editor puts its own caret back just after it gets the focus, which can undo a quick key. */
   async function selectToEnd(from: string) {
-    await caretAfter(editor, from)
-    await pressKeys(page, 'Home', 'Shift+ControlOrMeta+End')
+    await expect(async () => {
+      await caretAfter(editor, from)
+      await pressKeys(page, 'Home', 'Shift+ControlOrMeta+End')
+      expect(await page.evaluate(() => `${getSelection()}`)).toMatch(new RegExp(`^${from}`))
+    }).toPass()
   }
 
   async function copiedFrom(start: string) {
