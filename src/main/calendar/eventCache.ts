@@ -1,6 +1,13 @@
-import type { CalendarOccurrence, CalendarOccurrenceAttendee } from '@kelo/validation'
+import {
+  CALENDAR_EVENT_MISSING,
+  CALENDAR_EVENT_TAKEN,
+  type CalendarEventRefInput,
+  type CalendarOccurrence,
+  type CalendarOccurrenceAttendee,
+} from '@kelo/validation'
 import { jsonParse } from '../../shared/json.ts'
 import { type Connection, transact } from '../store/database/sqlite.ts'
+import type { LinkedEvent } from '../store/operations/annotations.ts'
 import { isExpected, validAttendees } from './attendees.ts'
 import type { Span } from './ical/eventTimes.ts'
 import type { TimeWindow } from './ical/expand.ts'
@@ -31,14 +38,9 @@ export function toWindow({ start, end }: Span): TimeWindow {
 }
 
 /** An event that a meeting was linked to before its calendar was removed and added again. */
-interface FoundEvent {
+interface FoundEvent extends LinkedEvent {
   meetingId: string
   manual: number
-  connectionId: string
-  eventId: string
-  title: string
-  startUtc: string
-  endUtc: string
 }
 
 export type EventCache = ReturnType<typeof createEventCache>
@@ -71,12 +73,10 @@ export function createEventCache(
      VALUES (@connectionId, @eventId, @title, @startUtc, @endUtc, @isAllDay, @status, @showAs,
         @conferenceUrl, @location, @description, @attendeesJson)`,
   )
-  const selectHolder = db
-    .prepare<[string, string, string], string>(
-      `SELECT id FROM meetings
-       WHERE calendar_connection_id = ? AND calendar_event_id = ? AND id <> ?`,
-    )
-    .pluck()
+  const selectHolder = db.prepare<[string, string, string]>(
+    `SELECT 1 FROM meetings
+     WHERE calendar_connection_id = ? AND calendar_event_id = ? AND id <> ?`,
+  )
   const selectLinkedAttendees = db
     .prepare<[string], string>(
       `SELECT attendees_json FROM meetings
@@ -104,12 +104,20 @@ export function createEventCache(
   /** In the order of their starts. One that only touches the span's edge is left out. */
   const readEventsInWindow = (span: Span) => selectInWindow.all(toWindow(span)).map(fromRow)
 
+  /** Whether another meeting or note holds the event, cached or not. An event gets only one. */
+  const isTaken = ({ connectionId, eventId }: CalendarEventRefInput, exceptMeetingId = '') =>
+    selectHolder.get(connectionId, eventId, exceptMeetingId) !== undefined
+
   return {
     readEventsInWindow,
+    isTaken,
 
-    readCachedEvent(connectionId: string, eventId: string): CalendarOccurrence | null {
-      const row = selectOne.get(connectionId, eventId)
-      return row ? fromRow(row) : null
+    /** The event that the user has picked for a meeting or note. */
+    pickedEvent(ref: CalendarEventRefInput, meetingId?: string): CalendarOccurrence {
+      const row = selectOne.get(ref.connectionId, ref.eventId)
+      if (!row) throw new Error(CALENDAR_EVENT_MISSING)
+      if (isTaken(ref, meetingId)) throw new Error(CALENDAR_EVENT_TAKEN)
+      return fromRow(row)
     },
 
     /** The timed events of a "YYYY-MM-DD" day in this machine's zone. */
@@ -126,21 +134,13 @@ export function createEventCache(
       return findOverlap({ start, end: start }, near, ownIn)
     },
 
-    findOverlapInInterval(startUtc: string, endUtc: string): CalendarOccurrence | null {
-      const span = { start: Date.parse(startUtc), end: Date.parse(endUtc) }
-      return findOverlap(span, readEventsInWindow(span), ownIn)
-    },
+    findOverlapInInterval: (span: Span) => findOverlap(span, readEventsInWindow(span), ownIn),
 
     /** What meetings from before this instant are linked to in calendars that are gone, oldest first. */
     listLostLinks: (beforeUtc: string) => selectLost.all(beforeUtc),
 
     /** The events of meetings whose calendar is gone, in the calendars that there are. */
     findLostEvents: () => selectFound.all(),
-
-    /** The meeting or note that holds the event, cached or not. An event gets only one. */
-    meetingLinkedToEvent(connectionId: string, eventId: string, exceptMeetingId = '') {
-      return selectHolder.get(connectionId, eventId, exceptMeetingId)
-    },
 
     /** The well-formed attendees of a meeting's event. Undefined without a link, or once it is gone. */
     linkedEventAttendees(meetingId: string): CalendarOccurrenceAttendee[] | undefined {

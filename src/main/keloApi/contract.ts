@@ -11,6 +11,8 @@ import type { Subscribe } from '../../shared/listeners.ts'
 import type { AnalyticsClient } from '../analytics/analyticsClient.ts'
 import type { UnsavedRecordings } from '../audio/unsavedRecordings.ts'
 import type { BackendClient } from '../backend/backendClient.ts'
+import type { EventCache } from '../calendar/eventCache.ts'
+import type { CalendarMeetings } from '../calendar/operations/links.ts'
 import type { ModelManager } from '../models/modelManager.ts'
 import type { ModelSettings } from '../models/settings.ts'
 import type { Settings } from '../settings/settings.ts'
@@ -20,7 +22,6 @@ import type { Connection } from '../store/database/sqlite.ts'
 import type { Translator } from '../texts/translator.ts'
 import type { AnnouncementIntegration } from './cloud/announcements.ts'
 import type { SiteLinks } from './desktop/links.ts'
-import type { EventCache } from './library/calendarLinks.ts'
 import type { Stops } from './speech/stops.ts'
 
 export interface KeloConfig extends SiteLinks {
@@ -74,10 +75,7 @@ export interface KeloMain {
   onAnnouncementsChange: Subscribe
 
   calendarDb: Connection
-  calendarMeetings: Pick<
-    RealMeetingStore,
-    'get' | 'linkMeetingToCalendarEvent' | 'unlinkMeetingFromCalendarEvent' | 'updateNoteSchedule'
-  >
+  calendarMeetings: CalendarMeetings
   shareMeetings: Pick<RealMeetingStore, 'get' | 'markShared'>
   newestTitles: RealMeetingStore['newestTitles']
   audioPath(meetingId: string): string | null

@@ -1,6 +1,6 @@
 import fs from 'node:fs'
+import { CALENDAR_EVENT_MISSING } from '@kelo/validation'
 import type { ShareIpcDeps } from '../../shared/api/index.ts'
-import { CalendarEventMissingError } from '../calendar/errors.ts'
 import type { EventCache } from '../calendar/eventCache.ts'
 import type { OwnAddressesIn } from '../calendar/ownAnswer.ts'
 import type { Settings } from '../settings/settings.ts'
@@ -52,7 +52,7 @@ export function createShareIpcDeps(deps: ShareDeps): ShareIpcDeps {
 
   return {
     async attendees(meetingId) {
-      if (!events.linkedEventAttendees(meetingId)) throw new CalendarEventMissingError()
+      if (!events.linkedEventAttendees(meetingId)) throw new Error(CALENDAR_EVENT_MISSING)
       return invitees(meetingId)
     },
 

@@ -235,11 +235,11 @@ test("a document's date and time follow its schedule while its folder stays", as
     time: '09:30–10:15',
   })
   store.linkMeetingToCalendarEvent('m1', {
-    calendarEventId: 'e1',
-    calendarConnectionId: 'c1',
-    calendarEventTitle: 'Синк',
-    plannedStartUtc: local(11, 15),
-    plannedEndUtc: local(11, 16),
+    eventId: 'e1',
+    connectionId: 'c1',
+    title: 'Синк',
+    startUtc: local(11, 15),
+    endUtc: local(11, 16),
     manual: true,
     applyEventTime: true,
   })

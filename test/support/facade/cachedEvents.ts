@@ -1,11 +1,11 @@
 import { createEventCache, toWindow } from '../../../src/main/calendar/eventCache.ts'
-import type { CachedEvent } from '../../../src/main/keloApi/library/calendarLinks.ts'
 import type { Connection } from '../../../src/main/store/database/sqlite.ts'
+import type { LinkedEvent } from '../../../src/main/store/operations/annotations.ts'
 import { MINUTE_MS } from '../../../src/shared/time.ts'
 
 const CONNECTION_ID = 'work'
 
-export function anEvent(eventId: string, startMs: number, minutes: number): CachedEvent {
+export function anEvent(eventId: string, startMs: number, minutes: number): LinkedEvent {
   return {
     connectionId: CONNECTION_ID,
     eventId,
@@ -16,7 +16,7 @@ export function anEvent(eventId: string, startMs: number, minutes: number): Cach
 }
 
 /** The real event cache, after one sync of a calendar that holds these events. */
-export function cacheHolding(events: CachedEvent[], db: Connection) {
+export function cacheHolding(events: LinkedEvent[], db: Connection) {
   db.prepare(
     `INSERT OR IGNORE INTO calendar_connections
        (connection_id, transport, name, host, address_key, status, created_at)

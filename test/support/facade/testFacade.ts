@@ -7,7 +7,7 @@ import { onTestFinished, vi } from 'vitest'
 import { stoppedRecordingsDir } from '../../../src/main/audio/stoppedRecordings.ts'
 import type { KeloApiDeps, KeloConfig } from '../../../src/main/keloApi/contract.ts'
 import { createKeloApi } from '../../../src/main/keloApi/index.ts'
-import type { CachedEvent } from '../../../src/main/keloApi/library/calendarLinks.ts'
+import type { LinkedEvent } from '../../../src/main/store/operations/annotations.ts'
 import { openRealMeetingStore } from '../../../src/services/meetingFolder/realMeetingStore.ts'
 import { testBackend } from '../backend/testBackend.ts'
 import { writeSampleRecording } from '../generatedModels/speechWav.ts'
@@ -21,7 +21,7 @@ export interface FacadeOptions {
   config?: Partial<KeloConfig>
   desktop?: Partial<DesktopSetup>
   /** The cached calendar events. */
-  events?: CachedEvent[]
+  events?: LinkedEvent[]
   deps?: Partial<KeloApiDeps>
 }
 

@@ -1,46 +1,28 @@
 import type { Meeting } from '@kelo/shared-types'
+import { MEETING_NOT_FOUND, MEETING_NOT_NOTE } from '@kelo/validation'
+import type { RealMeetingStore } from '../../../services/meetingFolder/realMeetingStore.ts'
 import type { CalendarIpcDeps } from '../../../shared/api/index.ts'
-import type { CalendarLink } from '../../store/operations/annotations.ts'
-import {
-  CalendarEventMissingError,
-  CalendarEventTakenError,
-  MeetingNotFoundError,
-  MeetingNotNoteError,
-} from '../errors.ts'
 import type { EventCache } from '../eventCache.ts'
 
 /** What the link operations need of the meeting store. */
-export interface CalendarMeetingLinks {
-  get(id: string): Meeting | undefined
-  linkMeetingToCalendarEvent(id: string, link: CalendarLink): Meeting
-  unlinkMeetingFromCalendarEvent(id: string): Meeting
-  updateNoteSchedule(id: string, startedAtUtc: string | null, durationMin: number): Meeting
-}
+export type CalendarMeetings = Pick<
+  RealMeetingStore,
+  'get' | 'linkMeetingToCalendarEvent' | 'unlinkMeetingFromCalendarEvent' | 'updateNoteSchedule'
+>
 
 /** What the user sets by hand. Nothing is awaited, so no one can take an event between check and write. */
-export function linkOperations(cache: EventCache, meetings: CalendarMeetingLinks) {
+export function linkOperations(cache: EventCache, meetings: CalendarMeetings) {
   function existing(meetingId: string): Meeting {
     const meeting = meetings.get(meetingId)
-    if (!meeting) throw new MeetingNotFoundError()
+    if (!meeting) throw new Error(MEETING_NOT_FOUND)
     return meeting
   }
 
   return {
-    async linkMeeting({ meetingId, connectionId, eventId, applyEventTime }) {
+    async linkMeeting({ meetingId, applyEventTime, ...ref }) {
       const { id } = existing(meetingId)
-      const event = cache.readCachedEvent(connectionId, eventId)
-      if (!event) throw new CalendarEventMissingError()
-      if (cache.meetingLinkedToEvent(connectionId, eventId, id)) throw new CalendarEventTakenError()
-
-      return meetings.linkMeetingToCalendarEvent(id, {
-        calendarEventId: eventId,
-        calendarConnectionId: connectionId,
-        plannedStartUtc: event.startUtc,
-        plannedEndUtc: event.endUtc,
-        calendarEventTitle: event.title,
-        manual: true,
-        applyEventTime,
-      })
+      const event = cache.pickedEvent(ref, id)
+      return meetings.linkMeetingToCalendarEvent(id, { ...event, manual: true, applyEventTime })
     },
 
     async unlinkMeeting({ meetingId }) {
@@ -48,7 +30,7 @@ export function linkOperations(cache: EventCache, meetings: CalendarMeetingLinks
     },
 
     async updateNoteSchedule({ meetingId, startedAtMs, durationMin }) {
-      if (existing(meetingId).kind !== 'note') throw new MeetingNotNoteError()
+      if (existing(meetingId).kind !== 'note') throw new Error(MEETING_NOT_NOTE)
       const startedAtUtc = startedAtMs === null ? null : new Date(startedAtMs).toISOString()
       return meetings.updateNoteSchedule(meetingId, startedAtUtc, durationMin)
     },
@@ -58,20 +40,12 @@ export function linkOperations(cache: EventCache, meetings: CalendarMeetingLinks
 /** Links meetings to their old events again once these are in another connection. */
 export function recoverLinks(
   cache: EventCache,
-  meetings: Pick<CalendarMeetingLinks, 'linkMeetingToCalendarEvent'>,
+  meetings: Pick<CalendarMeetings, 'linkMeetingToCalendarEvent'>,
 ): Meeting[] {
   const recovered = new Set<string>()
   return cache.findLostEvents().flatMap(({ meetingId, manual, ...event }) => {
-    const isTaken = cache.meetingLinkedToEvent(event.connectionId, event.eventId) !== undefined
-    if (isTaken || recovered.has(meetingId)) return []
+    if (cache.isTaken(event) || recovered.has(meetingId)) return []
     recovered.add(meetingId)
-    return meetings.linkMeetingToCalendarEvent(meetingId, {
-      calendarEventId: event.eventId,
-      calendarConnectionId: event.connectionId,
-      plannedStartUtc: event.startUtc,
-      plannedEndUtc: event.endUtc,
-      calendarEventTitle: event.title,
-      manual: manual === 1,
-    })
+    return meetings.linkMeetingToCalendarEvent(meetingId, { ...event, manual: manual === 1 })
   })
 }

@@ -8,9 +8,10 @@ import { buildAudioOnlyMeeting } from '../../asr/newMeeting.ts'
 import { wavDurationSec } from '../../asr/wav.ts'
 import { decodeMediaToWav } from '../../audio/decodeMedia.ts'
 import type { Dialogs } from '../../shell/desktop.ts'
+import type { LinkedEvent } from '../../store/operations/annotations.ts'
 import type { Translator } from '../../texts/translator.ts'
 import { PRIVATE_FOLDER_MODE } from '../../util/atomicFile.ts'
-import type { CachedEvent, CalendarLinks } from '../library/calendarLinks.ts'
+import type { CalendarLinks } from '../library/calendarLinks.ts'
 import type { Members } from '../members.ts'
 import type { SpeechJobs } from './speechJobs.ts'
 
@@ -40,7 +41,7 @@ interface DecodedImport extends ImportMediaRequest {
   /** Where the meeting goes, whatever has become of `project` since. */
   currentProject(): string
   /** The event that the user picked, if any. */
-  event: CachedEvent | null
+  event: LinkedEvent | null
 }
 
 /** The user still has the source file, so a failed import keeps nothing. */

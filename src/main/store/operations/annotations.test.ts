@@ -3,20 +3,27 @@ import { openTestDb } from '../../../../test/support/archive/testStores.ts'
 import { aMeeting } from '../../../../test/support/builders.ts'
 
 const event = {
-  calendarEventId: 'e1',
-  calendarConnectionId: 'c1',
-  plannedStartUtc: '2026-03-10T09:55:00.000Z',
-  plannedEndUtc: '2026-03-10T10:40:00.000Z',
-  calendarEventTitle: 'Синк',
+  eventId: 'e1',
+  connectionId: 'c1',
+  startUtc: '2026-03-10T09:55:00.000Z',
+  endUtc: '2026-03-10T10:40:00.000Z',
+  title: 'Синк',
 }
 
 test('a link made by hand holds against automatic ones until it is removed', () => {
   const db = openTestDb()
   const unlinked = db.add(aMeeting())
-  const link = (calendarEventId: string, manual: boolean) =>
-    db.linkMeetingToCalendarEvent('m1', { ...event, calendarEventId, manual })
+  const link = (eventId: string, manual: boolean) =>
+    db.linkMeetingToCalendarEvent('m1', { ...event, eventId, manual })
 
-  expect(link('e1', false)).toStrictEqual({ ...unlinked, ...event })
+  expect(link('e1', false)).toStrictEqual({
+    ...unlinked,
+    calendarEventId: 'e1',
+    calendarConnectionId: 'c1',
+    plannedStartUtc: event.startUtc,
+    plannedEndUtc: event.endUtc,
+    calendarEventTitle: 'Синк',
+  })
   expect(link('e2', true)).toMatchObject({ calendarEventId: 'e2', calendarLinkManual: true })
   expect(link('e3', false).calendarEventId).toBe('e2')
   expect(link('e4', true).calendarEventId).toBe('e4')
@@ -32,9 +39,9 @@ test('only a document takes a schedule, and only a recording takes notes', () =>
   const notes = [{ id: 'n1', text: 'Срок' }]
 
   expect(db.linkMeetingToCalendarEvent('m1', link).durationMin).toBe(30)
-  const timed = { startedAtUtc: event.plannedStartUtc, durationMin: 45 }
+  const timed = { startedAtUtc: event.startUtc, durationMin: 45 }
   expect(db.linkMeetingToCalendarEvent('doc', link)).toMatchObject(timed)
-  const automatic = { ...link, plannedEndUtc: 'never', manual: false }
+  const automatic = { ...link, endUtc: 'never', manual: false }
   expect(db.linkMeetingToCalendarEvent('doc', automatic)).toMatchObject(timed)
   expect(db.unlinkMeetingFromCalendarEvent('doc')).toMatchObject(timed)
   expect(db.linkMeetingToCalendarEvent('doc', automatic).durationMin).toBe(1)

@@ -1,13 +1,15 @@
 import type { Meeting, MeetingNote } from '@kelo/shared-types'
+import type { CalendarOccurrence } from '@kelo/validation'
 import { MINUTE_MS } from '../../../shared/time.ts'
 import type { Tables } from '../tables/tables.ts'
 
-export interface CalendarLink {
-  calendarEventId: string
-  calendarConnectionId: string
-  plannedStartUtc: string
-  plannedEndUtc: string
-  calendarEventTitle: string
+/** What a meeting keeps of its event. */
+export type LinkedEvent = Pick<
+  CalendarOccurrence,
+  'connectionId' | 'eventId' | 'title' | 'startUtc' | 'endUtc'
+>
+
+export interface CalendarLink extends LinkedEvent {
   /** Whether the user chose the event. An automatic match never replaces such a link. */
   manual: boolean
   /** Makes the event's time a document's schedule. A recording keeps its own time. */
@@ -21,9 +23,9 @@ export function annotationOperations({ db, meetings, change }: Tables) {
   const updateNotes = db.prepare('UPDATE meetings SET notes = ? WHERE id = ?')
   const updateLink = db.prepare(
     `UPDATE meetings SET
-       calendar_event_id = @calendarEventId, calendar_connection_id = @calendarConnectionId,
-       planned_start_utc = @plannedStartUtc, planned_end_utc = @plannedEndUtc,
-       calendar_event_title = @calendarEventTitle, calendar_link_manual = @manual
+       calendar_event_id = @eventId, calendar_connection_id = @connectionId,
+       planned_start_utc = @startUtc, planned_end_utc = @endUtc,
+       calendar_event_title = @title, calendar_link_manual = @manual
      WHERE id = @id AND (@manual = 1 OR calendar_link_manual = 0)`,
   )
   const clearLink = db.prepare(
@@ -55,7 +57,7 @@ export function annotationOperations({ db, meetings, change }: Tables) {
       return change(id, () => {
         const linked = updateLink.run({ ...link, id, manual: link.manual ? 1 : 0 }).changes > 0
         if (linked && link.applyEventTime) {
-          updateSchedule.run(link.plannedStartUtc, eventMinutes(link), id)
+          updateSchedule.run(link.startUtc, eventMinutes(link), id)
         }
       })
     },
@@ -81,7 +83,7 @@ export function annotationOperations({ db, meetings, change }: Tables) {
 }
 
 /** At least 1, also when the event's times cannot be read. */
-function eventMinutes({ plannedStartUtc, plannedEndUtc }: CalendarLink): number {
-  const minutes = Math.round((Date.parse(plannedEndUtc) - Date.parse(plannedStartUtc)) / MINUTE_MS)
+function eventMinutes({ startUtc, endUtc }: LinkedEvent): number {
+  const minutes = Math.round((Date.parse(endUtc) - Date.parse(startUtc)) / MINUTE_MS)
   return Math.max(minutes || 0, 1)
 }
