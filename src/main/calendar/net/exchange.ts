@@ -3,10 +3,10 @@ import https from 'node:https'
 import type { Socket } from 'node:net'
 import { TLSSocket } from 'node:tls'
 import type { Network } from '../../shell/shell.ts'
+import { CalendarSyncError } from '../syncError.ts'
 import { withoutBrackets } from './blockedAddresses.ts'
 import { guardedLookup } from './guardedLookup.ts'
 import { readBody } from './responseBody.ts'
-import { SafeHttpError } from './safeHttpError.ts'
 
 const CONNECT_TIMEOUT_MS = 10_000
 const IDLE_TIMEOUT_MS = 15_000
@@ -33,7 +33,7 @@ export function createTimeLimit() {
 
   function start(ms: number): void {
     stop()
-    timer = setTimeout(() => reject(new SafeHttpError('timeout')), ms)
+    timer = setTimeout(() => reject(new CalendarSyncError('unreachable')), ms)
   }
   return { expired: promise, start, stop }
 }

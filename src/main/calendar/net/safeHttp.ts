@@ -1,7 +1,7 @@
 import type { Network } from '../../shell/shell.ts'
+import { CalendarSyncError, toSyncError } from '../syncError.ts'
 import { validateTarget } from './addressPolicy.ts'
 import { type Answer, createExchange, createTimeLimit } from './exchange.ts'
-import { classify, SafeHttpError } from './safeHttpError.ts'
 
 const TOTAL_TIMEOUT_MS = 30_000
 const MAX_REDIRECTS = 3
@@ -21,14 +21,9 @@ export interface SafeRequest {
   redirect: { mode: 'any-https' } | { mode: 'same-origin'; credentials?: Credentials }
 }
 
-export interface SafeResponse extends Answer {
-  /** Where the redirects ended. As secret as the address that was asked for. */
-  url: string
-}
-
 export interface Http {
-  /** Resolves with the final answer whatever its status, and rejects with a `SafeHttpError` only. */
-  request(url: string, request: SafeRequest): Promise<SafeResponse>
+  /** Resolves with the final answer whatever its status, and rejects with a `CalendarSyncError` only. */
+  request(url: string, request: SafeRequest): Promise<Answer>
 }
 
 /** The client for addresses that users type: public HTTPS only, bounded in time, size and hops. */
@@ -44,11 +39,11 @@ export function createSafeHttp(network: Network): Http {
     for (let redirects = 0; ; redirects += 1) {
       const answer = await exchange({ url, method, headers, body }, outOfTime)
       const { location } = answer.headers
-      if (!REDIRECT_STATUSES.has(answer.status) || !location) return { ...answer, url: url.href }
+      if (!REDIRECT_STATUSES.has(answer.status) || !location) return answer
 
       const asksForGet = answer.status === 303
       if (redirects === MAX_REDIRECTS || (asksForGet && method !== 'GET')) {
-        throw new SafeHttpError('redirect_blocked')
+        throw new CalendarSyncError('redirect_blocked')
       }
       url = redirectTarget(url, location, request)
       if (asksForGet) body = undefined
@@ -58,14 +53,16 @@ export function createSafeHttp(network: Network): Http {
   return {
     async request(address, request) {
       const target = validateTarget(address, { allowWebcal: request.redirect.mode === 'any-https' })
-      if (!target.ok) throw new SafeHttpError(target.reason)
+      if (!target.ok) {
+        throw new CalendarSyncError(target.reason === 'blocked' ? 'blocked' : 'unreachable')
+      }
 
       const total = createTimeLimit()
       total.start(TOTAL_TIMEOUT_MS)
       try {
         return await follow(target.url, request, total.expired)
       } catch (error) {
-        throw classify(error)
+        throw toSyncError(error)
       } finally {
         total.stop()
       }
@@ -90,9 +87,9 @@ function basicAuthorization({ username, password }: Credentials): string {
 function redirectTarget(from: URL, location: string, { redirect }: SafeRequest): URL {
   const to = URL.parse(location, from.href)
   if (!to || (redirect.mode === 'same-origin' && to.origin !== from.origin)) {
-    throw new SafeHttpError('redirect_blocked')
+    throw new CalendarSyncError('redirect_blocked')
   }
   const target = validateTarget(to.href, { allowWebcal: false })
   if (target.ok) return target.url
-  throw new SafeHttpError(target.reason === 'blocked' ? 'blocked' : 'redirect_blocked')
+  throw new CalendarSyncError(target.reason === 'blocked' ? 'blocked' : 'redirect_blocked')
 }

@@ -1,10 +1,9 @@
 import { DAY_MS } from '../../../../shared/time.ts'
 import { groupAndExpand, type TimeWindow } from '../../ical/expand.ts'
-import { validateTarget } from '../../net/addressPolicy.ts'
 import type { Http } from '../../net/safeHttp.ts'
+import { toSyncError } from '../../syncError.ts'
 import { withTimeout } from '../../timeBox.ts'
 import type { CalDavSource, CalendarAdapter } from '../contract.ts'
-import { CalendarSyncError, toSyncError } from '../syncError.ts'
 import { discover } from './discovery.ts'
 import { fetchEvents } from './events.ts'
 import { createDavClient, type DavClient } from './requests.ts'
@@ -18,15 +17,11 @@ export function createCaldavAdapter(http: Http): CalendarAdapter<CalDavSource> {
     window: TimeWindow,
     work: (dav: DavClient, start: URL) => Promise<T>,
   ): Promise<T> {
-    const start = validateTarget(serverUrl, { allowWebcal: false })
-    if (!start.ok)
-      throw new CalendarSyncError(start.reason === 'blocked' ? 'blocked' : 'unreachable')
-
     let isOver = false
     const credentials = { username, password }
     const dav = createDavClient({ http, credentials, window, isOver: () => isOver })
     try {
-      return await withTimeout(SYNC_BUDGET_MS, () => work(dav, start.url))
+      return await withTimeout(SYNC_BUDGET_MS, () => work(dav, new URL(serverUrl)))
     } catch (error) {
       throw toSyncError(error)
     } finally {

@@ -1,5 +1,3 @@
-import { SafeHttpError } from '../net/safeHttpError.ts'
-
 export type CalendarSyncErrorReason =
   | 'auth'
   | 'not_found'
@@ -10,7 +8,10 @@ export type CalendarSyncErrorReason =
   | 'not_calendar'
   | 'protocol'
 
-/** Holds a reason and nothing else, so that no address or password can leave through it. */
+/**
+ * Holds a reason and nothing else, so that no address or password can leave through it: the errors of
+ * the network quote them.
+ */
 export class CalendarSyncError extends Error {
   override readonly name = 'CalendarSyncError'
   readonly reason: CalendarSyncErrorReason
@@ -22,10 +23,7 @@ export class CalendarSyncError extends Error {
 }
 
 export function toSyncError(error: unknown): CalendarSyncError {
-  if (error instanceof CalendarSyncError) return error
-  const reason = error instanceof SafeHttpError ? error.reason : undefined
-  const isKept = reason === 'blocked' || reason === 'redirect_blocked' || reason === 'too_large'
-  return new CalendarSyncError(isKept ? reason : 'unreachable')
+  return error instanceof CalendarSyncError ? error : new CalendarSyncError('unreachable')
 }
 
 const isSuccess = (status: number) => status >= 200 && status < 300
