@@ -15,7 +15,7 @@ const fails = (step: Promise<void>) =>
   )
 
 interface DesktopDeliveryDeps {
-  files: Pick<FileDelivery, 'saveTranscript'>
+  files: FileDelivery
   copyLetter(letter: Letter): Promise<void>
   openUrl(url: string): Promise<void>
 }
@@ -32,7 +32,7 @@ export function deliverToDesktop({ files, copyLetter, openUrl }: DesktopDelivery
 }
 
 /** A dry run, for developers: nothing reaches Downloads, the clipboard or a mail client. */
-export function deliverToFolder(folder: string, files: Pick<FileDelivery, 'remember'>): Deliver {
+export function deliverToFolder(folder: string, files: FileDelivery): Deliver {
   const write = (name: string, text: string) => fs.promises.writeFile(path.join(folder, name), text)
 
   async function writeAll({ letter, link, file }: Parcel): Promise<void> {
@@ -40,9 +40,7 @@ export function deliverToFolder(folder: string, files: Pick<FileDelivery, 'remem
     await write('body.html', letter.html)
     await write('body.txt', letter.text)
     if (link) await write('url.txt', link.url)
-    if (!file) return
-    await write('transcript.txt', file.content)
-    files.remember(path.join(folder, 'transcript.txt'))
+    if (file) await files.saveTranscript('transcript.txt', file.content)
   }
 
   return async (parcel) => ((await fails(writeAll(parcel))) ? 'file_write_failed' : undefined)

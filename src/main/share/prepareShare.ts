@@ -1,4 +1,3 @@
-import type { Meeting, ShareMailClient } from '@kelo/shared-types'
 import type {
   AnalyticsEventName,
   AnalyticsTrackArgs,
@@ -7,21 +6,21 @@ import type {
   SharePrepareRequest,
   SharePrepareResult,
 } from '@kelo/validation'
+import type { RealMeetingStore } from '../../services/meetingFolder/realMeetingStore.ts'
 import type { Locale } from '../../shared/locale.ts'
+import type { Settings } from '../settings/settings.ts'
+import type { Desktop } from '../shell/desktop.ts'
 import type { Deliver } from './delivery.ts'
 import { buildParcel, hasRequestedContent } from './parcel.ts'
 import { areAllInvited } from './recipients.ts'
 
 export interface PrepareShareDeps {
-  meetings: {
-    get(meetingId: string): Meeting | undefined
-    markShared(meetingId: string, atIso: string, recipientCount: number): void
-  }
+  meetings: Pick<RealMeetingStore, 'get' | 'markShared'>
   invitees(meetingId: string): ShareAttendee[]
-  locale(): Locale
-  platform: NodeJS.Platform
+  desktop: Pick<Desktop, 'machine'>
   deliver: Deliver
-  saveMailClient(client: ShareMailClient): void
+  settings: Settings
+  locale(): Locale
   /** Returns at once and never throws. */
   track<Name extends AnalyticsEventName>(name: Name, ...params: AnalyticsTrackArgs<Name>): void
   now(): Date
@@ -49,7 +48,9 @@ function recordShare(request: SharePrepareRequest, deps: PrepareShareDeps): void
   attempt('record the share mark', () =>
     deps.meetings.markShared(meetingId, deps.now().toISOString(), recipients.length),
   )
-  if (client !== 'copy') attempt('remember the mail client', () => deps.saveMailClient(client))
+  if (client !== 'copy') {
+    attempt('remember the mail client', () => deps.settings.patch({ shareMailClient: client }))
+  }
   deps.track('share_draft_opened', { mail_service: client, content: contentOf(request) })
 }
 
@@ -83,6 +84,6 @@ export async function prepareShare(
     ok: true,
     ...(parcel.file && { savedFile: parcel.file.name }),
     toDropped: parcel.link?.toDropped ?? false,
-    pasteKey: pasteKeyFor(deps.platform),
+    pasteKey: pasteKeyFor(deps.desktop.machine.platform),
   }
 }

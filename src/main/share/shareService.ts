@@ -3,7 +3,6 @@ import { CALENDAR_EVENT_MISSING } from '@kelo/validation'
 import type { ShareIpcDeps } from '../../shared/api/index.ts'
 import type { EventCache } from '../calendar/eventCache.ts'
 import type { OwnAddressesIn } from '../calendar/ownAnswer.ts'
-import type { Settings } from '../settings/settings.ts'
 import type { Desktop } from '../shell/desktop.ts'
 import { deliverToDesktop, deliverToFolder } from './delivery.ts'
 import type { Letter } from './letter/composeDraft.ts'
@@ -11,20 +10,19 @@ import { type PrepareShareDeps, prepareShare } from './prepareShare.ts'
 import { areAllInvited, shareAttendees } from './recipients.ts'
 import { createFileDelivery } from './transcript/fileDelivery.ts'
 
-export interface ShareDeps extends Pick<PrepareShareDeps, 'meetings' | 'locale' | 'track' | 'now'> {
+export interface ShareDeps extends Omit<PrepareShareDeps, 'invitees' | 'deliver'> {
   events: Pick<EventCache, 'linkedEventAttendees'>
   ownIn: OwnAddressesIn
   desktop: Pick<Desktop, 'machine' | 'clipboard' | 'opener'>
   downloadsDir(): string
-  settings: Settings
   dryRunDir?: string
 }
 
 /** The last letter and the last file's path stay in here: the page can name neither. */
 export function createShareIpcDeps(deps: ShareDeps): ShareIpcDeps {
-  const { meetings, events, ownIn, settings, dryRunDir, locale, track, now } = deps
-  const { machine, clipboard, opener } = deps.desktop
-  const files = createFileDelivery(deps.downloadsDir)
+  const { meetings, events, ownIn, settings, dryRunDir, track } = deps
+  const { clipboard, opener } = deps.desktop
+  const files = createFileDelivery(() => dryRunDir ?? deps.downloadsDir())
   let lastDraft: Letter | undefined
 
   function invitees(meetingId: string) {
@@ -37,18 +35,9 @@ export function createShareIpcDeps(deps: ShareDeps): ShareIpcDeps {
     return clipboard.writeRich(letter)
   }
 
-  const preparation: PrepareShareDeps = {
-    meetings,
-    invitees,
-    locale,
-    platform: machine.platform,
-    deliver: dryRunDir
-      ? deliverToFolder(dryRunDir, files)
-      : deliverToDesktop({ files, copyLetter, openUrl: opener.openUrl }),
-    saveMailClient: (shareMailClient) => settings.patch({ shareMailClient }),
-    track,
-    now,
-  }
+  const deliver = dryRunDir
+    ? deliverToFolder(dryRunDir, files)
+    : deliverToDesktop({ files, copyLetter, openUrl: opener.openUrl })
 
   return {
     async attendees(meetingId) {
@@ -58,7 +47,7 @@ export function createShareIpcDeps(deps: ShareDeps): ShareIpcDeps {
 
     state: async () => ({ lastClient: settings.read().shareMailClient ?? null }),
 
-    prepare: (request) => prepareShare(request, preparation),
+    prepare: (request) => prepareShare(request, { ...deps, invitees, deliver }),
 
     async copyAddresses({ meetingId, recipients }) {
       if (recipients.length === 0) return { ok: false, code: 'no_recipients' }
