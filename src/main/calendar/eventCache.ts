@@ -85,6 +85,13 @@ export function createEventCache(
     )
     .pluck()
 
+  const selectHolding = db
+    .prepare<[string], string>(
+      `SELECT connection_id FROM calendar_connections JOIN calendar_events USING (connection_id)
+       WHERE event_id = (SELECT calendar_event_id FROM meetings WHERE id = ?)`,
+    )
+    .pluck()
+
   const selectLost = db.prepare<[string], { eventId: string; startUtc: string }>(
     `SELECT calendar_event_id AS eventId, planned_start_utc AS startUtc FROM meetings
      WHERE planned_start_utc < ?
@@ -147,6 +154,9 @@ export function createEventCache(
       const stored = selectLinkedAttendees.get(meetingId)
       return stored === undefined ? undefined : validAttendees(jsonParse(stored))
     },
+
+    /** The connected calendars that hold the meeting's event. */
+    calendarsWithEventOf: (meetingId: string) => selectHolding.all(meetingId),
 
     /** Events wholly outside the window stay, so that older meetings keep their attendees. */
     replaceWindow(connectionId: string, window: TimeWindow, occurrences: Occurrence[]): void {

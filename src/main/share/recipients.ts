@@ -5,14 +5,16 @@ const STATUS_ORDER: ShareAttendee['status'][] = ['accepted', 'tentative', 'none'
 
 /**
  * The people who can be written to, each once: those who accepted first, then by the event. Nobody is
- * suggested on the word of an invitation that the user has not accepted.
+ * suggested on the word of an invitation that the user has not accepted. An event that is in a
+ * colleague's calendar as well may leave open which owner is the user; both are offered then.
  */
 export function shareAttendees(
   attendees: CalendarOccurrenceAttendee[],
   own: OwnAddresses,
+  isOwnerUser: boolean,
 ): ShareAttendee[] {
   const user = findUser(attendees, own)
-  const selves = user.entries.map(({ email }) => email.trim())
+  const selves = user.isNamed || isOwnerUser ? user.entries.map(({ email }) => email.trim()) : []
   const taken = new Set<string>()
   const people: ShareAttendee[] = []
 

@@ -1,12 +1,19 @@
 import fs from 'node:fs'
 import path from 'node:path'
 import type { Meeting } from '@kelo/shared-types'
-import type { CalendarOccurrenceAttendee, SharePrepareRequest } from '@kelo/validation'
+import type {
+  CalendarOccurrenceAttendee,
+  ShareAttendee,
+  SharePrepareRequest,
+} from '@kelo/validation'
 import { expect, test, vi } from 'vitest'
+import { openTestStore } from '../../../test/support/archive/testStores.ts'
 import { aMeeting } from '../../../test/support/builders.ts'
+import { addConnection, anEvent } from '../../../test/support/facade/cachedEvents.ts'
 import { createScriptedDesktop } from '../../../test/support/shell/scriptedDesktop.ts'
 import { tempDir } from '../../../test/support/tempDir.ts'
 import type { CalendarSecret } from '../calendar/connections/connectionStore.ts'
+import { createEventCache, toWindow } from '../calendar/eventCache.ts'
 import { createOwnAddresses } from '../calendar/ownAnswer.ts'
 import { createSettings } from '../settings/settings.ts'
 import { resolveDryRunDir } from './delivery.ts'
@@ -37,7 +44,7 @@ function setUp(changes: Partial<Meeting> = {}, deps: Partial<ShareDeps> = {}) {
   const [markShared, track] = [vi.fn(), vi.fn()]
   const share = createShareIpcDeps({
     meetings: { get: (id) => (id === meeting.id ? meeting : undefined), markShared },
-    events: { linkedEventAttendees: () => ATTENDEES },
+    events: { linkedEventAttendees: () => ATTENDEES, calendarsWithEventOf: () => [] },
     ownIn: ownIn([{ transport: 'caldav', ...LOGIN }]),
     desktop,
     downloadsDir: () => downloads,
@@ -78,6 +85,9 @@ const aFeed = (connectionId: string, owner: string) => {
   return { transport: 'ics' as const, connectionId, url }
 }
 
+const shown = (people: ShareAttendee[]) =>
+  people.map(({ email, suggested }) => (suggested ? '+' : '') + email.split('@')[0]).join(' ')
+
 test.each<[answers: Answers, offered: string, ownerInLink?: string]>([
   [{ 'ME@example.com': 'accepted', anna: 'accepted', vera: 'needsAction' }, '+anna vera'],
   [{ 'ME@example.com': 'needsAction', anna: 'accepted' }, 'anna'],
@@ -110,18 +120,47 @@ test.each<[answers: Answers, offered: string, ownerInLink?: string]>([
     const { share } = setUp(
       { calendarConnectionId: owner === undefined ? LOGIN.connectionId : 'link' },
       {
-        events: { linkedEventAttendees: () => attendees },
+        events: { linkedEventAttendees: () => attendees, calendarsWithEventOf: () => [] },
         ownIn: ownIn(owner === UNREADABLE ? [] : calendars),
       },
     )
-    const people = await share.attendees('m1')
-    const shown = people.map(({ email, suggested }) => (suggested ? '+' : '') + email.split('@')[0])
-    expect(shown.join(' ')).toBe(offered)
+    expect(shown(await share.attendees('m1'))).toBe(offered)
   },
 )
 
+test.each([
+  [['work', 'anna'], '+work +anna vera'],
+  [['anna', 'work'], '+work +anna vera'],
+  [['work', 'work'], '+anna vera'],
+  [['work', ''], '+work +anna vera'],
+  [['work'], '+anna vera'],
+])('with an event in the linked calendars of %j, offers "%s"', async (owners, offered) => {
+  const store = openTestStore()
+  const events = createEventCache(store.rawDb())
+  const attendees = (['work', 'anna', 'vera'] as const).map((name) => ({
+    email: addressOf(name),
+    responseStatus: name === 'vera' ? ('needsAction' as const) : ('accepted' as const),
+  }))
+  const event = { ...anEvent('sync', 0, 60), isAllDay: false, attendees }
+  const calendars = owners.map((owner, index) => aFeed(`calendar ${index}`, owner))
+  for (const { connectionId } of calendars) {
+    addConnection(store.rawDb(), connectionId)
+    events.replaceWindow(connectionId, toWindow({ start: 0, end: 0 }), [
+      { ...event, status: 'confirmed', showAs: 'busy' },
+    ])
+  }
+  const meeting = store.linkMeetingToCalendarEvent(store.add(aMeeting()).id, {
+    ...event,
+    connectionId: 'calendar 0',
+    manual: false,
+  })
+  const { share } = setUp(meeting, { events, ownIn: ownIn(calendars) })
+  expect(shown(await share.attendees(meeting.id))).toBe(offered)
+})
+
 test('an event that has left the calendar is no event without guests', async () => {
-  const { share } = setUp({}, { events: { linkedEventAttendees: () => undefined } })
+  const events = { linkedEventAttendees: () => undefined, calendarsWithEventOf: () => [] }
+  const { share } = setUp({}, { events })
   await expect(share.attendees('m1')).rejects.toThrow('calendar_event_missing')
 })
 

@@ -11,7 +11,7 @@ import { areAllInvited, shareAttendees } from './recipients.ts'
 import { createFileDelivery } from './transcript/fileDelivery.ts'
 
 export interface ShareDeps extends Omit<PrepareShareDeps, 'invitees' | 'deliver'> {
-  events: Pick<EventCache, 'linkedEventAttendees'>
+  events: Pick<EventCache, 'linkedEventAttendees' | 'calendarsWithEventOf'>
   ownIn: OwnAddressesIn
   desktop: Pick<Desktop, 'machine' | 'clipboard' | 'opener'>
   downloadsDir(): string
@@ -27,7 +27,9 @@ export function createShareIpcDeps(deps: ShareDeps): ShareIpcDeps {
 
   function invitees(meetingId: string) {
     const own = ownIn(meetings.get(meetingId)?.calendarConnectionId)
-    return shareAttendees(events.linkedEventAttendees(meetingId) ?? [], own)
+    const owners = events.calendarsWithEventOf(meetingId).map((id) => ownIn(id).owner)
+    const isOwnerUser = owners.every((owner) => owner === own.owner)
+    return shareAttendees(events.linkedEventAttendees(meetingId) ?? [], own, isOwnerUser)
   }
 
   function copyLetter(letter: Letter): Promise<void> {

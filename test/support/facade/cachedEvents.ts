@@ -15,13 +15,17 @@ export function anEvent(eventId: string, startMs: number, minutes: number): Link
   }
 }
 
-/** The real event cache, after one sync of a calendar that holds these events. */
-export function cacheHolding(events: LinkedEvent[], db: Connection) {
+export function addConnection(db: Connection, connectionId: string): void {
   db.prepare(
     `INSERT OR IGNORE INTO calendar_connections
        (connection_id, transport, name, host, address_key, status, created_at)
-     VALUES (?, 'ics', '', '', '', 'connected', '')`,
-  ).run(CONNECTION_ID)
+     VALUES (@connectionId, 'ics', '', '', @connectionId, 'connected', '')`,
+  ).run({ connectionId })
+}
+
+/** The real event cache, after one sync of a calendar that holds these events. */
+export function cacheHolding(events: LinkedEvent[], db: Connection) {
+  addConnection(db, CONNECTION_ID)
   const cache = createEventCache(db)
   const busy = { isAllDay: false, status: 'confirmed', showAs: 'busy' } as const
   const occurrences = events.map((event) => ({ ...event, ...busy, attendees: [] }))
