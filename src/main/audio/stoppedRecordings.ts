@@ -170,7 +170,8 @@ export function createStoppedRecordings(folder: string) {
     soundOf: (wavPath: string) =>
       (filesByWav().get(wavPath) ?? [])
         .filter((file) => WHOLE_SOUND.test(file))
-        .map((file) => path.join(folder, file)),
+        .map((file) => path.join(folder, file))
+        .filter((file) => fs.statSync(file).size > 0),
 
     /** Adds what earlier runs have left. */
     addLeftovers(): void {

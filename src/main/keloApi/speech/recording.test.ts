@@ -334,6 +334,16 @@ describe('a stop whose page never asks for its meeting', () => {
     expect(onRecordingRescued.mock.calls).toMatchObject([[{ outcome: 'savedInPart' }]])
   })
 
+  test('leaves its notes alone when Kelo ended before any of its sound was written', async () => {
+    const { launch, wav, onRecordingRescued, ...installation } = await interrupted()
+    fs.rmSync(wav)
+    fs.writeFileSync(wav.replace('wav', 'mic.webm'), '')
+
+    await launch().kelo.leftoversSettled
+    expect(installation.unsavedFiles()).toEqual([`${path.parse(wav).name}.md`])
+    expect(onRecordingRescued.mock.calls).toMatchObject([[{ outcome: 'noAudio' }]])
+  })
+
   test('becomes a meeting without its title and notes when its record cannot be read', async () => {
     const { launch, wav, ...installation } = await interrupted()
     fs.writeFileSync(wav.replace('wav', 'json'), '')
