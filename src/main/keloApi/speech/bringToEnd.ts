@@ -81,13 +81,14 @@ export function createEnding(deps: EndingDeps) {
   async function makeWav(recording: StoppedRecording): Promise<void> {
     refuseDiscarded(recording)
     const { wavPath, record, tracks } = recording
-    if (tracks) stopped.write(recording)
+    if (fs.existsSync(wavPath)) return
+    // On a disk without any room this fails at once, and not after hours of sound were decoded.
+    stopped.write(recording)
     for (const [file, bytes] of tracks ?? []) {
       await fs.promises.writeFile(file, bytes, { mode: PRIVATE_FILE_MODE, flush: true })
       refuseDiscarded(recording)
     }
     recording.tracks = undefined
-    if (fs.existsSync(wavPath)) return
     const trackBytes = await mixTracks(deps.config.ffmpegPath, wavPath, record)
     recording.isPart = trackBytes < (record.trackBytes ?? 0)
   }

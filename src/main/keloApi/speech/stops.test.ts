@@ -171,6 +171,27 @@ test('claims no rescue, and deletes nothing, when the tracks cannot be kept', as
   expect(isAnyUnderWay()).toBe(false)
 })
 
+test('decodes nothing anew while the disk has no room at all', async () => {
+  const ffmpegPath = path.join(tempDir(), 'ffmpeg')
+  const runs = `${ffmpegPath}.runs`
+  fs.writeFileSync(ffmpegPath, `#!/bin/sh\necho >> '${runs}'\nexit 1\n`, { mode: 0o755 })
+  const { persist, unsaved } = setUp({ ffmpegPath })
+  fs.writeFileSync(unsaved, 'a file in the way')
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  await expect(persist({ mic: GOOD })).rejects.toThrow(/ \[recording_held\]$/)
+
+  const { size } = fs.statSync(runs)
+  const write = vi.spyOn(fs, 'writeFileSync').mockImplementation(() => {
+    throw Object.assign(new Error(), { code: 'ENOSPC' })
+  })
+  onTestFinished(() => write.mockRestore())
+  vi.advanceTimersByTime(10_000)
+  // Once as it begins anew, and once as it gives up.
+  await expect.poll(() => write.mock.calls.length).toBe(2)
+  expect(fs.statSync(runs).size).toBe(size)
+})
+
 test('takes over what older versions have left in folders that are there to be emptied', async () => {
   const [userData, temp, formerTemp] = [tempDir(), tempDir(), tempDir()]
   for (const folder of [temp, formerTemp]) {

@@ -76,8 +76,7 @@ export function createStops(deps: EndingDeps) {
       ) {
         throw new Error('Kelo: wavPath is outside the recordings temp dir')
       }
-      const recording =
-        stopped.get(wavPath) ?? stopped.add({ wavPath, record: newStopRecord(), tracks: new Map() })
+      const recording = stopped.get(wavPath) ?? stopped.add({ wavPath, record: newStopRecord() })
       if (!recording.ending) {
         const { project = store.currentProject(request.project) } = recording.record
         const details = stopDetailsSchema.parse({ ...request, transcribe })
