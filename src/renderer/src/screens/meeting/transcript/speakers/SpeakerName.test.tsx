@@ -44,6 +44,8 @@ test('offers the names again on a click and on typing, however the list was clos
   press('Enter')
   type('Вед')
   expect(options()).toEqual(['Ведущий'])
+  type('Ан')
+  expect(options()).toEqual(['Анна'])
 })
 
 test('the arrows wrap round the list, and a refused name gives way to the stored one', async () => {

@@ -12,9 +12,10 @@ import { tipIfClipped } from '../../../../components/tooltip/tip.ts'
 const SPEAKER_SUGGEST_MAX = 8
 
 function suggestNames(attendees: readonly string[], stored: string, text: string): string[] {
-  const query = text.trim() === stored ? '' : foldLetters(text.trim())
+  const entered = text.trim()
+  const query = entered === stored ? '' : foldLetters(entered)
   return attendees
-    .filter((name) => name !== stored && foldLetters(name).includes(query))
+    .filter((name) => name !== entered && foldLetters(name).includes(query))
     .slice(0, SPEAKER_SUGGEST_MAX)
 }
 
