@@ -1,88 +1,59 @@
-// What a transcript says with a name: who speaks, who is to answer, or neither. Only clear cases count,
-// since a wrong name would stand over every turn of a speaker.
+// What a speaker does with a name. The patterns read the sentences around it, one on a line, with "@"
+// in its place: "Thanks, @." Only clear cases count, since a wrong name would stand over every turn.
 
-export type MentionKind = 'selfIntro' | 'address'
+/** A reply, such as thanks, is for who has just spoken, and a call for who is to speak. */
+export type MentionKind = 'introduction' | 'reply' | 'call' | 'remark'
 
-const oneOf = (words: string) => `(?<!\\p{L})(?:${words})(?!\\p{L})`
-const pattern = (source: string) => new RegExp(source, 'iu')
-
-const SENTENCE_END = /[.!?…]/
+/** Characters on either side of a name. To read a whole lecture for each one would take seconds. */
+const REACH = 300
 /** «Анна Сергеевна» and "Peter Smith" may be listed by their first names. */
 const FURTHER_NAMES = /^(?:\s+\p{Lu}\p{L}+)+/u
 
-const THEY = 'he|she|they|он|она|они'
-/** What is said after such a word is somebody else's, or no fact. */
-const QUOTING = oneOf(
-  'said|says|saying|told|tells|goes|thinks|imagine|suppose|pretend|говор(?:ит|ят|ил\\p{L}*)|сказал\\p{L}*|ответил\\p{L}*|пишет|написал\\p{L}*|звон[ия]т|позвонил\\p{L}*|дума(?:ет|ют|л\\p{L}*)|мол|допустим|представь\\p{L}*',
+const oneOf = (words: string) => `(?<!\\p{L})(?:${words})(?!\\p{L})`
+const anyOf = (...patterns: string[]) => new RegExp(patterns.join('|'), 'imu')
+
+const GREETING = oneOf(
+  'hi|hey|hello|nice|welcome|good|morning|thanks|thank you|привет|здравствуйте|добр\\p{L}+|всем|коллеги|очень|приятно|рад|спасибо',
 )
-const QUOTED = pattern(QUOTING)
+const PARTICLE = oneOf('so|and|well|yes|yeah|okay|right|sure|а|и|ну|да|итак')
+const YOU = oneOf('you|we|please|ты|тебе|вы|вам|мы|пожалуйста')
+const THEY = oneOf('he|she|он|она')
+/** «Расскажи», «подготовь», «давайте». */
+const REQUEST = '(?!кстати|если)\\p{L}+(?:[аеуя]й|и|вь)(?:те|сь|тесь)?(?!\\p{L})'
 
-/** «Оказалось, что я Пётр» tells no fact. */
-const INTRODUCTION =
-  /(?<!\p{L}|(?:that|if|что|если) )(?:я|меня зовут|i['’]?m|i am|my name(?: is|['’]s))\s+$/iu
-/** "I'm Peter's boss", «Я Яна видел». */
-const NOT_ONESELF = /^['’]s(?!\p{L})|^\s+\p{Ll}+л[аи]?(?!\p{L})/u
-/** Any other «это» may be about somebody else. */
-const GREETING_WITH_THIS_IS =
-  /^(?:(?:всем|привет|здравствуйте|добр[а-я]+|день|утро|вечер|коллеги|hi|hello|hey|good|morning|afternoon|evening|everyone|everybody|all)\P{L}+)+(?:это|this is)\s+$/iu
-const ENDS_THERE = /^(?:\s+(?:из|from)\s[^,.!?…]+)?(?:$|[.!…](?!\s*(?:он|она|he|she)(?!\p{L})))/iu
-/** "As I said" quotes nobody else. */
-const OWN_WORDS = /(?<!\p{L})(?:i|we|я|мы)(?: уже)? \p{L}+/giu
-/** Whoever is spoken of before an introduction has made it. */
-const SOMEBODY_ELSE = pattern(
-  oneOf(
-    `${THEY}|someone|somebody|guy|man|woman|caller|called|wrote|writes|answered|replied|кто-то|мужчина|мужик|парень|женщина|девушка`,
-  ),
+const START = '^[^\\p{L}@\\n]*'
+/** «@, …», «Ну что, @, …», "Wait, @, …" */
+const OPENING = `${START}(?:(?:${GREETING}|${PARTICLE})(?:.*,)?\\s*|\\p{L}+,\\s*)?@,`
+
+/** "Hi everyone, …", «Ну а …», «Я отвечаю за продажи, …», but not "A man came and said, …" */
+const OWN_WORDS = `${START}(?!.*${THEY}.*@)(?:${PARTICLE}\\P{L}*)*(?:${GREETING}.*|(?:as )?[iя](?:[ ']\\p{L}+){1,4}, )?`
+const I_AM = oneOf("я|меня зовут|i'?m|i am|my name(?: is|'s)")
+/** "I'm @'s boss", «Я @ читаю». */
+const NOT_ONESELF = "'s| (?!(?:из|от|с|и) )[а-яё]"
+
+const TALKED_ABOUT = anyOf(`@\\P{L}*${THEY}[^?\\n]*$`)
+const INTRODUCTION = anyOf(
+  `${OWN_WORDS}${I_AM} @(?!${NOT_ONESELF})`,
+  // "Hi all, this is @, our new colleague" is about somebody else.
+  `${GREETING}.*\\n?.*${oneOf("это|this is|it's")} @(?: (?:из|from) [^,\\n]+)?[.!?…]*$`,
 )
-/** "I'm Peter, he says, from the bank." */
-const QUOTED_AFTER = pattern(`^\\s*,\\s*(?:(?:${THEY})\\s+)?${QUOTING}`)
-
-const SMALL_WORDS = oneOf(
-  'hi|hey|hello|yes|no|thanks|thank you|ok|okay|so|well|sorry|please|great|right|ты|вы|да|нет|ну|так|итак|привет|коллеги|спасибо|пожалуйста|слушай|смотри|скажи|давай|извини|прости|хорошо|отлично|окей|поняла?',
+const REPLY = anyOf(`(?:,|${GREETING}) @[.…]*$`)
+const CALL = anyOf(
+  `${START}@[!?]+(?![^])`,
+  `(?:,|${GREETING}|${YOU}) @[!?]`,
+  `${OPENING}(?:[^,\\n]*|.*[!?])$`,
+  `${OPENING} ${REQUEST}`,
+  `${OPENING}.*${YOU}`,
 )
-/** A call opens a sentence, but for small words. */
-const OPENING = pattern(`(?:^|[^\\p{L}\\s'’,]|${SMALL_WORDS})[\\s,]*$`)
-/** By a comma, which recognition may leave out of a question. */
-const SET_OFF =
-  /^\s*[,?!]|^\s+(?:ты|вы|что|как|когда|где|what|how|(?:are|can|could|do|will) you)\s[^.!…]*\?/iu
-const ASKS_OR_EXCLAIMS = /^[^.!?…]*[?!]/
-/** "Chidi, he lent it to me" is about Chidi. */
-const THIRD_PERSON = pattern(`^\\s*,\\s*${oneOf(THEY)}`)
-const SUBORDINATE = oneOf('как|что|где|когда|кто|сколько|чтобы|если|if|when')
-/** So is a statement like one of these, unlike «Иван, спасибо, понял» or «Иван, скажи, когда релиз». */
-const DESCRIPTIONS = [
-  /^\s*,\s*(?:his|her|their|my|our|an?|the|who|whose|котор\p{L}+|его|её|мо[йя]|наш\p{L}*)(?!\p{L})/iu,
-  pattern(`^\\s*,(?![^.]*${SMALL_WORDS}(?:[,.]|$))[^,.]+,(?!\\s*${SUBORDINATE})`),
-  /^\s*,\s*\p{Lu}\p{L}/u,
-]
 
-const lastSentence = (text: string) => text.split(SENTENCE_END).at(-1) ?? ''
+/** Of the name that `text` says as `word`. */
+export function kindOfMention(text: string, start: number, word: string): MentionKind {
+  const before = text.slice(Math.max(0, start - REACH), start)
+  const after = text.slice(start + word.length, start + REACH).replace(FURTHER_NAMES, '')
+  const passage = `${before}@${after}`.replaceAll('’', "'").replace(/(?<=[.!?…])\s+/gu, '\n')
 
-function introduces(before: string, after: string): boolean {
-  const lead = lastSentence(before).replace(OWN_WORDS, '')
-  if (QUOTED.test(lead) || SOMEBODY_ELSE.test(lead) || QUOTED_AFTER.test(after)) return false
-  if (INTRODUCTION.test(before)) return !NOT_ONESELF.test(after)
-  return GREETING_WITH_THIS_IS.test(before) && ENDS_THERE.test(after)
-}
-
-function callsOut(before: string, after: string): boolean {
-  if (!SET_OFF.test(after) || THIRD_PERSON.test(after)) return false
-  if (ASKS_OR_EXCLAIMS.test(after)) return OPENING.test(before) || /,\s*$/.test(before)
-  return OPENING.test(before) && !DESCRIPTIONS.some((description) => description.test(after))
-}
-
-/** Of the name that `text` says as `word`. A short form such as «Оль» is only ever called out. */
-export function kindOfMention(
-  text: string,
-  start: number,
-  word: string,
-  isShortForm: boolean,
-): MentionKind | undefined {
-  const before = text.slice(0, start)
-  const after = text.slice(start + word.length).replace(FURTHER_NAMES, '')
-  if (!isShortForm && introduces(before, after)) return 'selfIntro'
-  if (QUOTED.test(lastSentence(before))) return undefined
-  const isCall =
-    callsOut(before, after) || (isShortForm && /ь$/iu.test(word) && OPENING.test(before))
-  return isCall ? 'address' : undefined
+  if (TALKED_ABOUT.test(passage)) return 'remark'
+  if (INTRODUCTION.test(passage)) return 'introduction'
+  if (REPLY.test(passage)) return 'reply'
+  return CALL.test(passage) ? 'call' : 'remark'
 }

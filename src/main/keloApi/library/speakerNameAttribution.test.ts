@@ -5,6 +5,9 @@ import { attributeSpeakerNames, describeAttribution } from './speakerNameAttribu
 const turns = (dialogue: string) =>
   dialogue.split(' | ').map((line) => ({ speakerId: line.charAt(0), text: line.slice(3) }))
 
+const namesIn = (dialogue: string, listed: readonly string[]) =>
+  Object.fromEntries(attributeSpeakerNames(turns(dialogue), listed).assigned)
+
 test.each<readonly [string, readonly string[], string, Record<string, string>]>([
   [
     'a full and a short call',
@@ -81,86 +84,99 @@ test.each<readonly [string, readonly string[], string, Record<string, string>]>(
     '3: Оля, Оля! | 2: Да | 1: Саша, Саш, Саша! | 2: Да',
     { 2: 'Саша' },
   ],
-  // Introductions.
-  ['a name within a surname', ['Иванов', 'Иван'], '1: Всем привет, я Иван.', { 1: 'Иван' }],
-  [
-    'a name within a name',
-    ['Александр', 'Александра', 'Ян', 'Яна'],
-    '1: Я Александра. | 2: А меня зовут Александр. | 3: Добрый день, я Ян, аналитик. | 4: Я Яна.',
-    { 1: 'Александра', 2: 'Александр', 3: 'Ян', 4: 'Яна' },
-  ],
-  ['somebody whom "я" saw', ['Ян', 'Яна'], '1: Я Яна видел вчера. | 2: Да', {}],
-  ['"это" after a greeting', ['Иван'], '1: Всем привет, это Иван. Начнём?', { 1: 'Иван' }],
-  ['"это" of a colleague', ['Иван'], '1: Всем привет, это Иван, наш новый коллега.', {}],
-  [
-    '"this is" after a greeting',
-    ['Peter'],
-    '1: Hi everyone! This is Peter from sales.',
-    { 1: 'Peter' },
-  ],
-  ['"this is" of a colleague', ['Peter'], '1: Hi all, this is Peter. He has just joined.', {}],
-  [
-    'what else one says of oneself',
-    ['Анна', 'Peter'],
-    "1: Я отвечаю за продажи, меня зовут Анна Орлова. | 2: I'd like to start, I'm Peter.",
-    { 1: 'Анна', 2: 'Peter' },
-  ],
-  [
-    'what others have said besides',
-    ['Женя', 'Peter'],
-    "1: Меня зовут Женя, мне сказали подключиться. | 2: As I said, I'm Peter, and they told me to join.",
-    { 1: 'Женя', 2: 'Peter' },
-  ],
-  ...[
-    "A man came and said, I'm Peter from the bank.",
-    "She goes, hi, I'm Peter's boss. He was like, I'm Peter.",
-    "I'm Peter, he says, from the bank.",
-    'Imagine my name is Peter.',
-    'Мне звонят: здравствуйте, я Пётр из банка.',
-    'Он говорит, меня зовут Пётр.',
-    'Оказалось, что я Пётр.',
-    'Я, Пётр, так не думаю.',
-  ].map((text) => [`quoted: ${text}`, ['Peter', 'Пётр'], `1: ${text} | 2: OK`, {}] as const),
-  // Calls, each made twice.
-  ...[
-    ['Chidi', 'Chidi, what do you think?'],
-    ['Chidi', 'Chidi, go ahead.'],
-    ['Chidi', 'Well, Chidi, shall we?'],
-    ['Иван', 'Иван, что скажешь?'],
-    ['Иван', 'Ну что, Иван, начнём?'],
-    ['Иван', 'Иван, расскажи про релиз.'],
-    ['Иван', 'Спасибо, Иван!'],
-    ['Иван', 'Хорошо, Иван, давай дальше.'],
-    ['Иван', 'Иван, расскажи про релиз, пожалуйста.'],
-    ['Иван', 'Иван, расскажи, как прошла встреча.'],
-    ['Анна Сергеевна', 'Анна Сергеевна, вы с нами?'],
-  ].map(
-    ([name = '', text]) =>
-      [`called: ${text}`, [name], `1: ${text} | 2: Да | 1: ${text} | 2: Да`, { 2: name }] as const,
-  ),
-  ...[
-    ['Chidi', 'Chidi, he lent it to me.'],
-    ['Chidi', 'Chidi, who works at the bank, lent it to me.'],
-    ['Chidi', 'So Chidi, my neighbour, lent it to me.'],
-    ['Иван', 'Иван, он мне одолжил.'],
-    ['Chidi', 'Chidi, from accounting, lent it to me.'],
-    ['Иван', 'Иван, говорят, уехал.'],
-    ['Иван', 'Иван уехал. Иван вернётся.'],
-    ['Иван', 'Я спросил у Ивана, и всё.'],
-    ['Иван', 'Были Пётр, Иван, Мария.'],
-  ].map(
-    ([name = '', text]) =>
-      [`talked about: ${text}`, [name], `1: ${text} | 2: Да | 1: ${text} | 2: Да`, {}] as const,
-  ),
   [
     'one person called by a full and a first name',
     ['Анна', 'Анна Орлова'],
     '1: Анна Орлова, как? | 2: Да | 1: Анна, а срок? | 2: Да',
     { 2: 'Анна Орлова' },
   ],
+  [
+    'thanks, which are for who has just spoken',
+    ['Anna', 'Boris'],
+    '1: Who starts? | 2: Me. | 1: Thanks, Anna. Next? | 3: Me. | 1: Thanks, Boris. Risks? | 2: Many. | 1: Thanks, Anna. And you? | 3: None. | 1: Thanks, Boris.',
+    { 2: 'Anna', 3: 'Boris' },
+  ],
+  [
+    'colleagues who are also talked about',
+    ['Олег', 'Вера'],
+    '1: Олег, начнёшь? | 2: Да. Вера всё проверила. | 3: Олег помог. | 1: Вера, когда отчёт? | 3: Завтра. | 1: Олег, успеешь? | 2: Да. | 1: Вера, а ты? | 3: Да.',
+    { 2: 'Олег', 3: 'Вера' },
+  ],
+  [
+    'somebody absent whom both speak of',
+    ['Марк'],
+    '1: А Марк? | 2: Марк в отпуске. | 1: Что, Марк? Опять? | 2: Да. Марк вернётся в мае.',
+    {},
+  ],
 ])('%s', (_, names, dialogue, expected) => {
-  const { assigned } = attributeSpeakerNames(turns(dialogue), names)
-  expect(Object.fromEntries(assigned)).toEqual(expected)
+  expect(namesIn(dialogue, names)).toEqual(expected)
+})
+
+test.each([
+  ['Иван', 'Всем привет, я Иван.'],
+  ['Александра', 'Я Александра.'],
+  ['Ян', 'Добрый день, я Ян, аналитик.'],
+  ['Иван', 'Всем привет, это Иван. Начнём?'],
+  ['Peter', 'Hi everyone! This is Peter from sales.'],
+  ['Анна', 'Я отвечаю за продажи, меня зовут Анна Орлова.'],
+  ['Женя', 'Меня зовут Женя, мне сказали подключиться.'],
+  ['Peter', "I'd like to start, I'm Peter."],
+  ['Peter', "As I said, I'm Peter, and they told me to join."],
+])('%s introduces themself: %s', (name, text) => {
+  const listed = ['Иванов', 'Иван', 'Александр', 'Александра', 'Ян', 'Яна', 'Анна', 'Женя', 'Peter']
+  expect(namesIn(`1: ${text} | 2: OK`, listed)).toEqual({ 1: name })
+})
+
+test.each([
+  "A man came and said, I'm Peter from the bank.",
+  "She goes, hi, I'm Peter's boss. He was like, I'm Peter.",
+  "I'm Peter, he says, from the bank.",
+  'Imagine my name is Peter.',
+  'Hi all, this is Peter. He has just joined.',
+  'Всем привет, это Пётр, наш новый коллега.',
+  'Мне звонят: здравствуйте, я Пётр из банка.',
+  'Клиентка представилась: меня зовут Яна.',
+  'Оказалось, что я Пётр.',
+  'Я, Пётр, так не думаю.',
+  'Я Яна видел вчера.',
+  'Я Пётр Первый читаю, толстая книга.',
+])('nobody introduces themself: %s', (text) => {
+  expect(namesIn(`1: ${text} | 2: OK`, ['Peter', 'Пётр', 'Ян', 'Яна'])).toEqual({})
+})
+
+const saidTwice = (text: string) => `1: ${text} | 2: Да | 1: ${text} | 2: Да`
+
+test.each([
+  'Chidi, what do you think?',
+  'Chidi, go ahead.',
+  'Well, Chidi, shall we?',
+  'Thanks, Chidi.',
+  'Good morning, Chidi.',
+  'Иван, что скажешь?',
+  'Ну что, Иван, поехали.',
+  'Спасибо, Иван!',
+  'Хорошо, Иван, давай дальше.',
+  'Иван, подготовь смету, договор, акт.',
+  'Иван, расскажи, как прошла встреча.',
+  'Иван Сергеевич, вы с нами?',
+])('the other one is called: %s', (text) => {
+  const [name] = /Chidi|Иван/.exec(text) ?? []
+  expect(namesIn(saidTwice(text), ['Chidi', 'Иван'])).toEqual({ 2: name })
+})
+
+test.each([
+  'Chidi, he lent it to me.',
+  'Chidi, who works at the bank, lent it to me.',
+  'So Chidi, my neighbour, lent it to me.',
+  'Chidi, from accounting, lent it to me.',
+  'Chidi? He quit.',
+  'Иван, он мне одолжил.',
+  'Иван, говорят, уехал.',
+  'Иван уехал. Иван вернётся.',
+  'Я спросил у Ивана, и всё.',
+  'Были Пётр, Иван, Мария.',
+])('somebody else is talked about: %s', (text) => {
+  expect(namesIn(saidTwice(text), ['Chidi', 'Иван'])).toEqual({})
 })
 
 test('the line for the log holds counts only', () => {

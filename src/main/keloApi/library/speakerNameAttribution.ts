@@ -1,18 +1,18 @@
-// Who is who is decided here, on the device, from two kinds of evidence in the transcript: a
-// speaker answers right after a name was called out, or introduces themself.
+// Who is who is decided here, on the device, from the transcript alone: speakers introduce themselves,
+// or are called by their names, which they themselves hardly ever say.
 
 import type { Segment } from '@kelo/shared-types'
 import { foldLetters } from '../../../shared/foldLetters.ts'
 import { kindOfMention, type MentionKind } from './nameMentions.ts'
 
-const ANSWER_LOOKAHEAD = 2
-const ADDRESS_VOTE = 1
-const SELF_INTRO_VOTE = 2
+/** In so many turns before or after a call, the person who is called speaks. */
+const NEARBY = 2
+const SELF_INTRO_VOTE = 3
 const MIN_VOTES = 2
 /** More than half, so that a name has at most one candidate. */
 const MIN_SHARE = 0.6
 
-const LETTERS = /\p{L}+/gu
+const CAPITALISED = /\p{Lu}\p{L}*/gu
 
 type Turn = Pick<Segment, 'speakerId' | 'text'>
 
@@ -29,11 +29,6 @@ interface Person {
   whole: string
   /** The first word of the name, by which one is called. */
   word: string
-}
-
-interface Mention {
-  name: string
-  kind: MentionKind
 }
 
 export function normalizeSpeakerName(name: string): string {
@@ -57,11 +52,8 @@ function peopleNamed(names: readonly string[], turns: readonly Turn[]): Person[]
   return [...Map.groupBy(listed, ({ word }) => word).values()].flatMap((namesakes) => {
     const full = namesakes.filter(({ whole, word }) => whole !== word)
     if (full.length > 1) return full
-    return (
-      full.find(({ whole }) => transcript.includes(whole)) ??
-      namesakes.find((person) => !full.includes(person)) ??
-      full
-    )
+    const said = [...full, ...namesakes].find(({ whole }) => transcript.includes(whole))
+    return said ?? namesakes.slice(0, 1)
   })
 }
 
@@ -78,12 +70,14 @@ function personMeant(word: string, rest: string, people: Person[]): Person | und
   return meant.length > 1 ? meant.find(isWhole) : meant[0]
 }
 
-function* mentionsIn(text: string, people: Person[]): Generator<Mention> {
-  for (const { 0: raw, index } of text.matchAll(LETTERS)) {
+function* mentionsIn(text: string, people: Person[]): Generator<[string, MentionKind]> {
+  for (const { 0: raw, index } of text.matchAll(CAPITALISED)) {
     const word = normalizeSpeakerName(raw)
     const person = personMeant(word, text.slice(index), people)
-    const kind = person && kindOfMention(text, index, raw, word !== person.word)
-    if (kind) yield { name: person.name, kind }
+    if (!person) continue
+    // «Оль» can only be a call.
+    const isVocative = word !== person.word && word.endsWith('ь')
+    yield [person.name, isVocative ? 'call' : kindOfMention(text, index, raw)]
   }
 }
 
@@ -97,19 +91,24 @@ function countVotes(turns: readonly Turn[], people: Person[]): Omit<Attribution,
   }
 
   turns.forEach(({ speakerId, text }, position) => {
-    const following = turns.slice(position + 1, position + 1 + ANSWER_LOOKAHEAD)
-    const answer = following.find((turn) => turn.speakerId !== speakerId)
+    const isOther = (turn: Turn) => turn.speakerId !== speakerId
+    const previous = turns.slice(Math.max(0, position - NEARBY), position).findLast(isOther)
+    const next = turns.slice(position + 1, position + 1 + NEARBY).find(isOther)
 
-    for (const { name, kind } of mentionsIn(text, people)) {
-      if (kind === 'selfIntro') {
+    for (const [name, kind] of mentionsIn(text, people)) {
+      if (kind === 'introduction') {
         stats.selfIntros += 1
         vote(name, speakerId, SELF_INTRO_VOTE)
         continue
       }
+      // Nobody calls themself, or speaks of themself by name.
+      vote(name, speakerId, -1)
+      if (kind === 'remark') continue
       stats.addresses += 1
-      if (!answer) continue
+      const called = kind === 'reply' ? (previous ?? next) : (next ?? previous)
+      if (!called) continue
       stats.answered += 1
-      vote(name, answer.speakerId, ADDRESS_VOTE)
+      vote(name, called.speakerId, 1)
     }
   })
   return { votes, stats }
@@ -119,7 +118,7 @@ function countVotes(turns: readonly Turn[], people: Person[]): Omit<Attribution,
 function leaders(votes: Attribution['votes']) {
   return [...votes].map(([name, tally]) => {
     const [speakerId, top] = [...tally].reduce((best, next) => (next[1] > best[1] ? next : best))
-    const total = [...tally.values()].reduce((sum, count) => sum + count)
+    const total = [...tally.values()].reduce((sum, count) => sum + Math.max(0, count), 0)
     return { name, speakerId, top, total }
   })
 }
@@ -144,6 +143,7 @@ export function attributeSpeakerNames(
 /** For the log, so it holds counts and no names. */
 export function describeAttribution({ assigned, votes, stats }: Attribution, nameCount: number) {
   const profile = leaders(votes)
+    .filter(({ top }) => top > 0)
     .sort((a, b) => b.top - a.top || b.total - a.total)
     .map(({ top, total }) => `${top}/${total}`)
   return [
