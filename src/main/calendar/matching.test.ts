@@ -105,6 +105,7 @@ test("a recording belongs to the user's own calendar rather than to a colleague'
   for (const events of [
     [hers, open(ours)],
     [hers, alone(ours)],
+    [hers, open('Наша 10:00-10:40')],
     [invitation(ours, 'accepted', 'hers'), yes(ours)],
     [hers, invitation(ours, 'needsAction', 'hers')],
   ]) {
