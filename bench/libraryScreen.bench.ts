@@ -16,8 +16,11 @@ const LARGE = 2000
 const SEGMENTS = 30
 const ROUNDS = 5
 
-/** The median times from a press in the sidebar to the first cards, and from there to the last. */
-async function timeOpening({ page, kelo }: Application, meetings: number) {
+/**
+ * The median times from a press in the sidebar to the first cards, from there to the last, and from
+ * the answer to the question to where that one is gone.
+ */
+async function timeLibrary({ page, kelo }: Application, meetings: number) {
   async function jumpToEnd() {
     await page.evaluate(() => {
       const library = document.querySelector('.library')
@@ -26,21 +29,33 @@ async function timeOpening({ page, kelo }: Application, meetings: number) {
     await untilPage(page, 'has', `.meeting-card:nth-child(${meetings})`)
     await painted(page)
   }
+  async function confirmDeletion(card: string) {
+    await press(page, '[role=dialog] .btn.danger')
+    await untilPage(page, 'lacks', card)
+    await painted(page)
+  }
 
   await kelo.launch()
   const first: number[] = []
   const last: number[] = []
+  const deletion: number[] = []
   for (let round = 0; round < ROUNDS; round += 1) {
     await press(page, CONTROLS.search)
     first.push(await elapsedMs(() => press(page, CONTROLS.library)))
     last.push(await elapsedMs(jumpToEnd))
   }
-  return { first: percentile(first, 0.5), last: percentile(last, 0.5) }
+  for (let number = meetings; number > meetings - ROUNDS; number -= 1) {
+    const card = `.meeting-card:nth-child(${number})`
+    await press(page, `${card} .meeting-card-delete`)
+    deletion.push(await elapsedMs(() => confirmDeletion(card)))
+  }
+  const median = (times: number[]) => percentile(times, 0.5)
+  return { first: median(first), last: median(last), deletion: median(deletion) }
 }
 
 const measure = (meetings: number) =>
   withApplication({ meetings, segments: SEGMENTS }, (application) =>
-    timeOpening(application, meetings),
+    timeLibrary(application, meetings),
   )
 
 const benchmark: Benchmark = async () => {
@@ -56,6 +71,7 @@ const benchmark: Benchmark = async () => {
   return [
     growth('Open the library', 'first', 1.5),
     growth('Jump to the end of the library', 'last', LARGE / SMALL),
+    growth('Delete the last entry of the library', 'deletion', 3),
   ]
 }
 

@@ -5,13 +5,16 @@ import { DurationStepper } from '../../../src/renderer/src/components/steppers/D
 import { ParticipantStepper } from '../../../src/renderer/src/components/steppers/ParticipantStepper.tsx'
 import { TagEditor } from '../../../src/renderer/src/components/tags/TagEditor.tsx'
 import { TagFilter } from '../../../src/renderer/src/components/tags/TagFilter.tsx'
+import { AppContext } from '../../../src/renderer/src/state/useApp.ts'
+import { aMeeting } from '../../support/builders.ts'
 import { report } from '../report.ts'
-import { Specimen, sample } from '../specimen.tsx'
+import { appWith, Specimen, sample } from '../specimen.tsx'
 
 const ALL_TAGS =
   'work бюджет дизайн найм релиз продажи Roadmap ретро клиенты поддержка аналитика юристы'.split(
     ' ',
   )
+const app = appWith({ meetings: [aMeeting({ tags: ALL_TAGS })] })
 
 function Tags() {
   const [tags, setTags] = useState<readonly string[]>(['work', 'бюджет'])
@@ -19,15 +22,16 @@ function Tags() {
   return (
     <>
       <Specimen title="Tag editor">
-        <TagEditor
-          tags={tags}
-          allTags={ALL_TAGS}
-          onTagClick={(tag) => report('tag click', tag)}
-          onChange={(change) => {
-            report('tags', change(tags))
-            setTags(change)
-          }}
-        />
+        <AppContext value={app}>
+          <TagEditor
+            tags={tags}
+            onTagClick={(tag) => report('tag click', tag)}
+            onChange={(change) => {
+              report('tags', change(tags))
+              setTags(change)
+            }}
+          />
+        </AppContext>
       </Specimen>
       <Specimen title="Tag filter">
         <TagFilter allTags={ALL_TAGS} selected={selected} onChange={setSelected} />

@@ -4,11 +4,9 @@ import { useTranslation } from 'react-i18next'
 import { ConfirmDeleteModal } from '../../../src/renderer/src/components/modal/ConfirmDeleteModal.tsx'
 import { Modal } from '../../../src/renderer/src/components/modal/Modal.tsx'
 import { Select } from '../../../src/renderer/src/components/select/Select.tsx'
-import { createAppStore } from '../../../src/renderer/src/state/appStore.ts'
-import type { AppCore } from '../../../src/renderer/src/state/createApp.ts'
 import { AppContext } from '../../../src/renderer/src/state/useApp.ts'
 import { report } from '../report.ts'
-import { Specimen, sample } from '../specimen.tsx'
+import { appWith, Specimen, sample } from '../specimen.tsx'
 
 /** Its deletion fails when the window gets a "deletion-failed" event. */
 function Confirmation({ onClose }: { onClose: () => void }) {
@@ -84,8 +82,7 @@ function Form({ onClose }: { onClose: () => void }) {
   )
 }
 
-// A question watches the store for a screen that opens beneath it, and needs no more of the application.
-const app = { store: createAppStore() } as AppCore
+const app = appWith({})
 
 export function Section() {
   const [open, setOpen] = useState(false)

@@ -3,14 +3,12 @@ import { TAGS_MAX_COUNT } from '@kelo/validation'
 import { useTranslation } from 'react-i18next'
 import { tipReason } from '../tooltip/tip.ts'
 import { EditableTagChip, TagChip } from './TagChip.tsx'
-import { onPress, TagInput, TagSuggestions } from './TagInput.tsx'
-import { suggestTags, type TagChange, type Tags } from './tagRules.ts'
+import { NewTagInput, onPress, TagInput } from './TagInput.tsx'
+import type { TagChange, Tags } from './tagRules.ts'
 import { useTagEditing } from './useTagEditing.ts'
 
 interface TagEditorProps {
   tags: Tags
-  /** The tags used anywhere, offered while adding. */
-  allTags?: Tags
   /** Without it the row is read-only. */
   onChange?: (change: TagChange) => void
   onTagClick?: (tag: string) => void
@@ -22,7 +20,7 @@ const MANAGE_BUTTONS = {
   addTag: { className: 'tag-add', icon: 'plus', size: 12 },
 } as const
 
-export function TagEditor({ tags, allTags = [], onChange, onTagClick }: TagEditorProps) {
+export function TagEditor({ tags, onChange, onTagClick }: TagEditorProps) {
   const { t } = useTranslation('tagEditor')
   const editor = useTagEditing(tags, onChange)
   const { draft } = editor
@@ -44,16 +42,7 @@ export function TagEditor({ tags, allTags = [], onChange, onTagClick }: TagEdito
 
   function addControl() {
     if (draft?.renaming === null) {
-      const placeholder = t(allTags.length > 0 ? 'addPlaceholderPick' : 'addPlaceholder')
-      return (
-        <div className="tag-add-wrap">
-          <TagInput label={t('addAria')} placeholder={placeholder} {...editor.input} />
-          <TagSuggestions
-            {...suggestTags(allTags, tags, draft.text)}
-            onPick={editor.pickSuggestion}
-          />
-        </div>
-      )
+      return <NewTagInput {...editor.input} tags={tags} onPick={editor.pickSuggestion} />
     }
     const full = tags.length >= TAGS_MAX_COUNT
     const start = full ? undefined : editor.startAdding

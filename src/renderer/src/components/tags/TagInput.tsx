@@ -1,9 +1,11 @@
 import { TAG_MAX } from '@kelo/validation'
-import { type MouseEvent, useEffect, useRef } from 'react'
+import { type MouseEvent, useEffect, useMemo, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
+import { useAppState } from '../../state/useApp.ts'
 import { isLeft } from '../inlineField/leaving.ts'
 import { useEscape } from '../overlay/dismissal.ts'
 import { useHangBelow } from '../overlay/useHangBelow.ts'
+import { distinctTagsByFrequency, suggestTags, type Tags } from './tagRules.ts'
 
 /**
  * A handler for the press of a control that acts while an input is open. Left alone, the press
@@ -57,7 +59,7 @@ interface TagSuggestionsProps {
   onPick: (tag: string) => void
 }
 
-export function TagSuggestions({ listed, more, onPick }: TagSuggestionsProps) {
+function TagSuggestions({ listed, more, onPick }: TagSuggestionsProps) {
   const { t } = useTranslation('tagEditor')
   const list = useRef<HTMLDivElement>(null)
   useHangBelow(list, { gap: 4, align: 'start' })
@@ -77,6 +79,29 @@ export function TagSuggestions({ listed, more, onPick }: TagSuggestionsProps) {
         </button>
       ))}
       {more > 0 && <div className="tag-suggest-more">{t('moreCount', { count: more })}</div>}
+    </div>
+  )
+}
+
+interface NewTagInputProps extends Omit<TagInputProps, 'label' | 'placeholder'> {
+  /** Those that the meeting has. */
+  tags: Tags
+  onPick: (tag: string) => void
+}
+
+/** The input for one more tag, with the tags of other meetings on offer. */
+export function NewTagInput({ tags, onPick, ...input }: NewTagInputProps) {
+  const { t } = useTranslation('tagEditor')
+  const meetings = useAppState((state) => state.meetings)
+  const allTags = useMemo(() => distinctTagsByFrequency(meetings), [meetings])
+  return (
+    <div className="tag-add-wrap">
+      <TagInput
+        label={t('addAria')}
+        placeholder={t(allTags.length > 0 ? 'addPlaceholderPick' : 'addPlaceholder')}
+        {...input}
+      />
+      <TagSuggestions {...suggestTags(allTags, tags, input.value)} onPick={onPick} />
     </div>
   )
 }

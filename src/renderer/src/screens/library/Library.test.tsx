@@ -68,7 +68,7 @@ test('progress redraws no card, and a changed meeting only its own', async () =>
   act(() =>
     push('kelo:transcribeProgress', { phase: 'diarization', progress: 0.4, meetingId: 'a' }),
   )
-  act(() => actions.replaceMeeting(aMeeting({ id: 'a', diarizationStatus: 'running' })))
+  act(() => actions.replaceMeeting(aMeeting({ id: 'a', tags: ['новый'] })))
   expect(drawnIds()).toEqual(['a'])
 })
 

@@ -1,24 +1,13 @@
-import type { ListedMeeting } from '@kelo/shared-types'
 import { BUSY_BUTTON, Icon, KeloAgentMark } from '@kelo/ui'
-import { useMemo, useState } from 'react'
+import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { projectOf } from '../../../../shared/meetings/projects.ts'
 import { AnnouncementStripSlot } from '../../announcements/Announcements.tsx'
-import { distinctTagsByFrequency } from '../../components/tags/tagRules.ts'
 import { atLeast } from '../../lib/busy.ts'
-import { isSame } from '../../lib/store.ts'
 import { useAppActions, useAppState } from '../../state/useApp.ts'
 import { MeetingCard } from './MeetingCard.tsx'
 import { useDrawnCards } from './useDrawnCards.ts'
 import './library.css'
-
-/** The same list for as long as it reads the same, so that a change redraws only its own card. */
-function useSuggestedTags(meetings: ListedMeeting[]): string[] {
-  const ranked = useMemo(() => distinctTagsByFrequency(meetings), [meetings])
-  const [kept, setKept] = useState(ranked)
-  if (!isSame(kept, ranked)) setKept(ranked)
-  return kept
-}
 
 function NoMeetings({ project }: { project: string | null }) {
   const { t } = useTranslation('library')
@@ -62,7 +51,6 @@ function Entries({ project }: { project: string | null }) {
   const { t } = useTranslation('library')
   const meetings = useAppState((state) => state.meetings)
   const unreadArchive = useAppState((state) => state.unreadArchive)
-  const allTags = useSuggestedTags(meetings)
   const listed = meetings.filter((meeting) => project === null || projectOf(meeting) === project)
   const { drawn, restPx, onScroll } = useDrawnCards(listed)
 
@@ -80,7 +68,7 @@ function Entries({ project }: { project: string | null }) {
       ) : (
         <div className="library-cards" style={{ marginBottom: restPx }}>
           {drawn.map((meeting) => (
-            <MeetingCard key={meeting.id} meeting={meeting} allTags={allTags} />
+            <MeetingCard key={meeting.id} meeting={meeting} />
           ))}
         </div>
       )}

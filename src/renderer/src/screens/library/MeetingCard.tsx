@@ -11,13 +11,7 @@ import { useAppActions } from '../../state/useApp.ts'
 import { CardMeta, StatusBadges } from './CardFacts.tsx'
 import { CardTitle } from './CardTitle.tsx'
 
-interface MeetingCardProps {
-  meeting: ListedMeeting
-  /** Offered while a tag is being added. */
-  allTags: readonly string[]
-}
-
-export const MeetingCard = memo(function MeetingCard({ meeting, allTags }: MeetingCardProps) {
+export const MeetingCard = memo(function MeetingCard({ meeting }: { meeting: ListedMeeting }) {
   const { t } = useTranslation('library')
   const { openMeeting, deleteMeeting, setMeetingTags, searchTag } = useAppActions()
   const [confirming, setConfirming] = useState(false)
@@ -44,7 +38,6 @@ export const MeetingCard = memo(function MeetingCard({ meeting, allTags }: Meeti
         <CardMeta meeting={meeting} />
         <TagEditor
           tags={meeting.tags}
-          allTags={allTags}
           onChange={(change) => setMeetingTags(id, change)}
           onTagClick={searchTag}
         />

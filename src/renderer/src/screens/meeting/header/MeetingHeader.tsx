@@ -1,9 +1,8 @@
 import type { ListedMeeting } from '@kelo/shared-types'
 import type { TranscriptEditorHandle } from '@kelo/ui'
-import { type RefObject, useMemo } from 'react'
+import type { RefObject } from 'react'
 import { TagEditor } from '../../../components/tags/TagEditor.tsx'
-import { distinctTagsByFrequency } from '../../../components/tags/tagRules.ts'
-import { useAppActions, useAppState } from '../../../state/useApp.ts'
+import { useAppActions } from '../../../state/useApp.ts'
 import { MeetingTitle } from './MeetingTitle.tsx'
 import { MetaLine } from './MetaLine.tsx'
 import { ShareButton, ShareMark } from './Sharing.tsx'
@@ -17,8 +16,6 @@ interface MeetingHeaderProps {
 
 export function MeetingHeader({ meeting, participantCount, transcriptEditor }: MeetingHeaderProps) {
   const { setMeetingTags, searchTag } = useAppActions()
-  const meetings = useAppState((s) => s.meetings)
-  const allTags = useMemo(() => distinctTagsByFrequency(meetings), [meetings])
 
   return (
     <header className="meeting-header">
@@ -30,7 +27,6 @@ export function MeetingHeader({ meeting, participantCount, transcriptEditor }: M
       <ShareMark meeting={meeting} />
       <TagEditor
         tags={meeting.tags}
-        allTags={allTags}
         onChange={(change) => setMeetingTags(meeting.id, change)}
         onTagClick={searchTag}
       />
