@@ -18,15 +18,17 @@ const GREETING = oneOf(
 const PARTICLE = oneOf('so|and|well|yes|yeah|okay|right|sure|а|и|ну|да|итак')
 const YOU = oneOf('you|we|please|ты|тебе|вы|вам|мы|пожалуйста')
 const THEY = oneOf('he|she|он|она')
-/** «Расскажи», «подготовь», «давайте». */
-const REQUEST = '(?!кстати|если)\\p{L}+(?:[аеуя]й|и|вь)(?:те|сь|тесь)?(?!\\p{L})'
+/** «Расскажи», «подготовьте», «не забудь». */
+const REQUEST = '(?!кстати|если)(?:не )?\\p{L}+(?:[аеуя]й|и|[вд]ь)(?:те|сь|тесь)?(?!\\p{L})'
 
 const START = '^[^\\p{L}@\\n]*'
 /** «@, …», «Ну что, @, …», "Wait, @, …" */
 const OPENING = `${START}(?:(?:${GREETING}|${PARTICLE})(?:.*,)?\\s*|\\p{L}+,\\s*)?@,`
 
+/** "Oh, …", «Ну вот, …» */
+const SMALL_WORDS = `(?:(?=${PARTICLE}|\\p{L}{1,3}(?!\\p{L}))\\p{L}+\\P{L}+)*`
 /** "Hi everyone, …", «Ну а …», «Я отвечаю за продажи, …», but not "A man came and said, …" */
-const OWN_WORDS = `${START}(?!.*${THEY}.*@)(?:${PARTICLE}\\P{L}*)*(?:${GREETING}.*|(?:as )?[iя](?:[ ']\\p{L}+){1,4}, )?`
+const OWN_WORDS = `${START}(?!.*${THEY}.*@)${SMALL_WORDS}(?:${GREETING}.*|(?:as )?[iя](?:[ ']\\p{L}+){1,4}, )?`
 const I_AM = oneOf("я|меня зовут|i'?m|i am|my name(?: is|'s)")
 /** "I'm @'s boss", «Я @ читаю». */
 const NOT_ONESELF = "'s| (?!(?:из|от|с|и) )[а-яё]"
