@@ -12,11 +12,12 @@ const FURTHER_NAMES = /^(?:\s+\p{Lu}\p{L}+)+/u
 const oneOf = (words: string) => `(?<!\\p{L})(?:${words})(?!\\p{L})`
 const anyOf = (...patterns: string[]) => new RegExp(patterns.join('|'), 'imu')
 
+const HELLO = 'hi|hey|hello|thanks|thank you|привет|здравствуйте|спасибо'
 const GREETING = oneOf(
-  'hi|hey|hello|nice|welcome|good|morning|thanks|thank you|привет|здравствуйте|добр\\p{L}+|всем|коллеги|очень|приятно|рад|спасибо',
+  `${HELLO}|nice|welcome|good|morning|добр\\p{L}+|всем|коллеги|очень|приятно|рад`,
 )
 const PARTICLE = oneOf('so|and|well|yes|yeah|okay|right|sure|а|и|ну|да|итак')
-const YOU = oneOf('you|we|please|ты|тебе|вы|вам|мы|пожалуйста')
+const YOU = oneOf(`${HELLO}|you|we|please|ты|тебе|вы|вам|мы|пожалуйста`)
 const THEY = oneOf('he|she|он|она')
 /** «Расскажи», «подготовьте», «не забудь». */
 const REQUEST = '(?!кстати|если)(?:не )?\\p{L}+(?:[аеуя]й|и|[вд]ь)(?:те|сь|тесь)?(?!\\p{L})'
@@ -43,6 +44,7 @@ const REPLY = anyOf(`(?:,|${GREETING}) @[.…]*$`)
 const CALL = anyOf(
   `${START}@[!?]+(?![^])`,
   `(?:,|${GREETING}|${YOU}) @[!?]`,
+  `${oneOf(HELLO)},? @,`,
   `${OPENING}(?:[^,\\n]*|.*[!?])$`,
   `${OPENING} ${REQUEST}`,
   `${OPENING}.*${YOU}`,
