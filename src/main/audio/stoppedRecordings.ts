@@ -3,11 +3,11 @@ import path from 'node:path'
 import { type StopDetails, stopDetailsSchema } from '@kelo/validation'
 import { z } from 'zod'
 import { errorCode } from '../../shared/errors.ts'
+import type { Setback } from '../../shared/setbacks.ts'
 import type { Paths } from '../shell/shell.ts'
 import { PRIVATE_FILE_MODE, PRIVATE_FOLDER_MODE, replaceFileSync } from '../util/atomicFile.ts'
 import { moveFile } from '../util/copyFile.ts'
 import { timeOrderedId } from '../util/timeOrderedId.ts'
-import type { Ending } from './ending.ts'
 import type { TrackBytes } from './unsavedRecordings.ts'
 
 /** The tracks of a recording as they arrive, with all that the page knows of it. */
@@ -17,20 +17,29 @@ export interface StoppedSound {
   details?: StopDetails
 }
 
-/**
- * "stopped": the user waits for its meeting, and a quit asks first. "waiting": it lies safely on the
- * disk, for a later try or the next start. "done" and "discarded": its files only have to go.
- */
-const STATES = ['stopped', 'waiting', 'done', 'discarded'] as const
-
 /** All that a recording needs besides its sound to become a meeting. */
 export interface StopRecord extends StopDetails {
-  state: (typeof STATES)[number]
+  /**
+   * "stopped": the user waits for its meeting, and a quit asks first. "waiting": it lies safely on
+   * the disk, for a later try or the next start. "done" and "discarded": its files only have to go.
+   */
+  state: 'stopped' | 'waiting' | 'done' | 'discarded'
   /** Chosen at the stop, so that it becomes one meeting however often that is begun anew. */
   meetingId: string
   stopMs: number
   /** Of both tracks, so that a part of them never passes for the whole. */
   trackBytes?: number
+}
+
+/** What became of a recording. */
+export interface Ending {
+  /**
+   * "saved": the library has it, if only without its audio when that could not be copied.
+   * "discarded": by the user's word, or else there was nothing in it.
+   */
+  fate: 'saved' | 'discarded' | Setback
+  /** Why it is not what the user wanted. */
+  cause?: unknown
 }
 
 /** A recording that is not in the library yet. */
@@ -45,9 +54,9 @@ export interface StoppedRecording {
   ending?: Promise<Ending>
 }
 
-const storedRecordSchema = stopDetailsSchema.extend({
-  // Earlier versions wrote none.
-  state: z.enum(STATES).catch('waiting'),
+/** Of an earlier run, so that no page waits for it any more. */
+const storedRecordSchema = stopDetailsSchema.omit({ jobId: true }).extend({
+  state: z.enum(['waiting', 'done', 'discarded']).catch('waiting'),
   meetingId: z.string(),
   stopMs: z.number(),
   trackBytes: z.number().optional(),
@@ -155,9 +164,6 @@ export function createStoppedRecordings(folder: string) {
     remove,
     get: (wavPath: string) => recordings.get(wavPath),
     owed: () => [...recordings.values()].filter(isOwed),
-    forget(recording: StoppedRecording): void {
-      if (!isOwed(recording)) recordings.delete(recording.wavPath)
-    },
     /** Leaves them to the next start. */
     close: () => recordings.clear(),
 
@@ -176,10 +182,9 @@ export function createStoppedRecordings(folder: string) {
     /** Adds what earlier runs have left. */
     addLeftovers(): void {
       for (const [wavPath, files] of filesByWav()) {
-        const record = read(wavPath, files)
-        if (!isOwed({ wavPath, record })) remove(wavPath)
-        // Nobody waits for it any more.
-        else add({ wavPath, record: { ...record, state: 'waiting', jobId: undefined } })
+        const leftover = { wavPath, record: read(wavPath, files) }
+        if (isOwed(leftover)) add(leftover)
+        else remove(wavPath)
       }
     },
 

@@ -6,15 +6,10 @@ import { moveFile } from '../util/copyFile.ts'
 /** A long track comes in parts, which one buffer could not hold. */
 export type TrackBytes = Uint8Array | Uint8Array[]
 
-/** The last resort for audio that could not become a meeting. Nothing ever purges this folder. */
-export interface UnsavedRecordings {
-  /** Moves a file there under its own name. If that fails, the file stays where it was. */
-  move(file: string): Promise<void>
-  /** For what exists in memory only. */
-  write(name: string, content: string | TrackBytes): Promise<void>
-}
+export type UnsavedRecordings = ReturnType<typeof createUnsavedRecordings>
 
-export function createUnsavedRecordings(userDataDir: string): UnsavedRecordings {
+/** The last resort for audio that could not become a meeting. Nothing ever purges this folder. */
+export function createUnsavedRecordings(userDataDir: string) {
   const folder = path.join(userDataDir, 'unsaved-recordings')
 
   async function placeFor(name: string): Promise<string> {
@@ -23,8 +18,11 @@ export function createUnsavedRecordings(userDataDir: string): UnsavedRecordings 
   }
 
   return {
-    move: async (file) => moveFile(file, await placeFor(path.basename(file))),
-    write: async (name, content) =>
+    /** Moves a file there under its own name. If that fails, the file stays where it was. */
+    move: async (file: string) => moveFile(file, await placeFor(path.basename(file))),
+
+    /** For what exists in memory only. */
+    write: async (name: string, content: string | TrackBytes) =>
       writeFileAtomic(await placeFor(name), content, { mode: PRIVATE_FILE_MODE, flush: true }),
   }
 }

@@ -8,6 +8,7 @@ import type {
 } from '@kelo/shared-types'
 import type { AgentBudgetNote, AgentToolCall, RecordingStatus, StopDetails } from '@kelo/validation'
 import type { Subscribe } from '../listeners.ts'
+import type { Setback } from '../setbacks.ts'
 
 // A round of the agent pushes its chunks, then at most one of done, tool calls and error. Pushes
 // can overtake the reply to `askAgentStream`, so choose the id and subscribe before asking.
@@ -47,12 +48,7 @@ export interface RescuedRecording {
   /** The page that stopped it hears of its end by its request. */
   jobId?: string
   title?: string
-  hasNotes: boolean
-  /**
-   * "noAudio": only the notes are there. The others did become meetings, "savedInPart" without its
-   * end, and "notTranscribed" without the words that were asked for.
-   */
-  outcome?: 'noAudio' | 'savedInPart' | 'notTranscribed'
+  setback: Setback
 }
 
 export interface StoredMeeting extends Meeting {

@@ -197,7 +197,7 @@ test('an unsaved recording survives the cancel of another, a quit, a reload and 
   const meeting = await waitForMeeting(app, { title: TITLE, transcriptStatus: 'error' })
   expect(meeting).toMatchObject({ hasAudio: true, notes: [{ text: 'важное' }] })
   await expect(floatingCard(page)).toContainText('Запись сохранена, но не расшифрована')
-  await expect(floatingCard(page)).not.toContainText(/recording_kept|remote method/)
+  await expect(floatingCard(page)).not.toContainText(/recording_|remote method/)
   await expectAccessible(floatingCard(page))
   await transcribeLater(page, 'Попробовать снова')
 })

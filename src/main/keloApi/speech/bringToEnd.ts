@@ -8,12 +8,12 @@ import type { RescuedRecording, StoredMeeting } from '../../../shared/api/index.
 import { errorCode } from '../../../shared/errors.ts'
 import { projectOf } from '../../../shared/meetings/projects.ts'
 import { unsavedDocument } from '../../../shared/meetings/unsavedDocument.ts'
+import type { Setback } from '../../../shared/setbacks.ts'
 import { buildAudioOnlyMeeting } from '../../asr/newMeeting.ts'
 import { wavDurationSec } from '../../asr/wav.ts'
 import { WorkerCancelledError } from '../../asr/worker/asrHost.ts'
-import { type Ending, newsOf } from '../../audio/ending.ts'
 import { mixTracks } from '../../audio/mixTracks.ts'
-import type { StoppedRecording, StoppedRecordings } from '../../audio/stoppedRecordings.ts'
+import type { Ending, StoppedRecording, StoppedRecordings } from '../../audio/stoppedRecordings.ts'
 import type { UnsavedRecordings } from '../../audio/unsavedRecordings.ts'
 import { noteLine } from '../../store/files/markdown.ts'
 import { PRIVATE_FILE_MODE } from '../../util/atomicFile.ts'
@@ -38,12 +38,15 @@ export interface EndingDeps {
   onRecordingRescued(recording: RescuedRecording): void
 }
 
-/** The words of a recording, and the job that still tells its speakers apart, or why there are none. */
+/** The words of a recording, and the run that still tells its speakers apart, or why there are none. */
 interface Recognition {
   meeting?: Meeting
   splitJobId?: string
+  run: StartedRun
   cause?: unknown
 }
+
+const NO_WORDS: Recognition = { run: NO_RUN }
 
 const isTranscribed = ({ transcriptStatus = 'done' }: Meeting) => transcriptStatus === 'done'
 
@@ -59,6 +62,10 @@ export function createEnding(deps: EndingDeps) {
   const { store, jobs, calendarLinks, stopped, unsavedRecordings, onTranscribeProgress } = deps
   const { transcribeDeferred } = deferredMembers(deps)
 
+  /** The page that stopped it has this for an answer, and leaves the news to a later one. */
+  const tell = ({ record: { title, jobId } }: StoppedRecording, setback: Setback) =>
+    deps.onRecordingRescued({ title, jobId, setback })
+
   /**
    * Takes a recording from wherever it is to its one ending: for the page that waits, in a later
    * try, and at the next start. Never rejects.
@@ -71,9 +78,8 @@ export function createEnding(deps: EndingDeps) {
       .then(() => makeMeeting(recording))
       .catch((cause) => giveUp(recording, cause))
     const ending = await recording.ending
-    const { title, notes, jobId } = recording.record
-    const news = newsOf(ending, recording.isPart)
-    if (news) deps.onRecordingRescued({ title, hasNotes: notes.length > 0, jobId, ...news })
+    const { fate } = ending
+    if (fate !== 'saved' && fate !== 'discarded' && fate !== 'waiting') tell(recording, fate)
     return ending
   }
 
@@ -100,45 +106,41 @@ export function createEnding(deps: EndingDeps) {
   async function makeMeeting(recording: StoppedRecording): Promise<Ending> {
     refuseDiscarded(recording)
     const { wavPath } = recording
-    const { state, transcribe, meetingId, jobId = randomUUID() } = recording.record
-    // From an attempt that was cut off before the audio had arrived.
-    const begun = store.get(meetingId)
-    const wordsFirst = transcribe && state === 'stopped' && !begun
-    const run = wordsFirst ? jobs.diarRuns.startDiarRun(wavPath, jobId) : NO_RUN
-    const words = wordsFirst ? await recognize(recording, jobId, run) : {}
+    const { state, transcribe, meetingId } = recording.record
+    const wordsFirst = transcribe && state === 'stopped'
+    const words = wordsFirst ? await recognize(recording) : NO_WORDS
     try {
       refuseDiscarded(recording)
+      // From an attempt that was cut off before the audio had arrived.
+      const begun = store.get(meetingId)
       if (!begun) addMeeting(recording, words)
       if (!begun?.hasAudio) await store.attachAudio(meetingId, wavPath)
     } catch (error) {
-      await run.abandon()
+      await words.run.abandon()
       throw error
     }
     stopped.update(recording, { state: 'done' })
-    await run.releaseAudio(async () => stopped.remove(wavPath))
+    await words.run.releaseAudio(async () => stopped.remove(wavPath))
     if (transcribe && !wordsFirst) transcribeLater(recording)
     return present(recording, words)
   }
 
-  async function recognize(
-    recording: StoppedRecording,
-    jobId: string,
-    run: StartedRun,
-  ): Promise<Recognition> {
+  async function recognize(recording: StoppedRecording): Promise<Recognition> {
     const { wavPath, record } = recording
-    const { meetingId, title, project, participantCount } = record
+    const { meetingId, title, project, participantCount, jobId = randomUUID() } = record
+    const run = jobs.diarRuns.startDiarRun(wavPath, jobId)
     onTranscribeProgress({ phase: 'asr', progress: 0, message: 'Завершаем расшифровку…' })
     try {
       const fields = { meetingId, title, project, participantCount }
       const { startMs } = timesOf(recording)
       const meeting = await jobs.recognizer().transcribe(wavPath, fields, startMs, jobId)
       run.armDiarRunExpiry(meetingId)
-      return { meeting, splitJobId: jobId }
+      return { meeting, splitJobId: jobId, run }
     } catch (cause) {
       await run.abandon()
       // The user has cancelled it, or Kelo is quitting.
       if (cause instanceof WorkerCancelledError) throw cause
-      return { cause }
+      return { run, cause }
     }
   }
 
@@ -158,22 +160,23 @@ export function createEnding(deps: EndingDeps) {
   }
 
   /** As the user can have it done with any meeting that is audio only. */
-  function transcribeLater({ record: { meetingId, title, notes } }: StoppedRecording): void {
+  function transcribeLater(recording: StoppedRecording): void {
+    const { meetingId } = recording.record
     transcribeDeferred({ meetingId, jobId: randomUUID() }).catch((error) => {
-      if (error instanceof WorkerCancelledError) return
-      deps.onRecordingRescued({ title, hasNotes: notes.length > 0, outcome: 'notTranscribed' })
+      if (!(error instanceof WorkerCancelledError)) tell(recording, 'notTranscribed')
     })
   }
 
-  /** The meeting as the library has it now. */
-  function present({ record }: StoppedRecording, { splitJobId, cause }: Recognition = {}): Ending {
+  /** Shows the meeting as the library has it now. */
+  function present({ record, isPart }: StoppedRecording, words = NO_WORDS): Ending {
+    const { splitJobId, cause } = words
     const stored = store.get(record.meetingId)
     // The user has deleted it already.
     if (!stored) return { fate: 'discarded' }
     const meeting = cause ? store.setTranscriptStatus(stored.id, 'error') : stored
     deps.onMeetingStored({ ...meeting, splitJobId })
-    if (isTranscribed(meeting)) return { fate: 'transcribed', meeting }
-    return { fate: 'audioOnly', meeting, cause }
+    if (isPart) return { fate: 'savedInPart', cause }
+    return cause ? { fate: 'notTranscribed', cause } : { fate: 'saved' }
   }
 
   async function giveUp(recording: StoppedRecording, cause: unknown): Promise<Ending> {
@@ -214,8 +217,9 @@ export function createEnding(deps: EndingDeps) {
 
     stopped.end(recording, 'done')
     if (isMeeting) return present(recording)
-    if (tracks?.size || files.length > 0) return { fate: 'unsaved', cause }
-    return { fate: hasDocument ? 'notesOnly' : 'discarded', cause }
+    const hasSound = tracks?.size || files.length > 0
+    if (!hasSound) return { fate: hasDocument ? 'notesOnly' : 'discarded', cause }
+    return { fate: notes.length > 0 ? 'unsavedWithNotes' : 'unsaved', cause }
   }
 
   const isDiscarded = ({ record: { state, jobId = '' } }: StoppedRecording) =>
@@ -230,7 +234,7 @@ export function createEnding(deps: EndingDeps) {
     store
       .deleteMeeting(recording.record.meetingId)
       .catch((error) => console.error('Kelo: discard failed', error))
-    return { fate: 'discarded' }
+    return { fate: 'discarded', cause: new WorkerCancelledError() }
   }
 
   return { makeWav, bringToEnd, discard }

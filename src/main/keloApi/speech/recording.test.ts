@@ -139,7 +139,7 @@ describe('a recording is never lost', () => {
       await untilRecognized(first)
       first.workers.crash('asrWorker')
     }
-    await expect(stopped).rejects.toThrow(new RegExp(`^${reason} \\[recording_kept\\]$`))
+    await expect(stopped).rejects.toThrow(new RegExp(`^${reason} \\[recording_notTranscribed\\]$`))
     expect(first.tempFiles()).toEqual([])
     await first.kelo.close()
 
@@ -168,7 +168,7 @@ describe('a recording is never lost', () => {
     app.workers.hold('diarWorker')
     sabotage(app)
 
-    await expect(app.api[operation](stop)).rejects.toThrow(/[^\]] \[recording_rescued\]$/)
+    await expect(app.api[operation](stop)).rejects.toThrow(/[^\]] \[recording_unsaved\]$/)
 
     expect(app.unsavedFiles()).toEqual([path.basename(stop.wavPath)])
     expect([app.tempFiles(), await app.api.listMeetings()]).toEqual([[], []])
@@ -197,7 +197,7 @@ describe('a recording is never lost', () => {
       vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
       onTestFinished(() => void vi.useRealTimers())
       const stop = app.aStop({ title: 'Синк', notes: [...NOTES] })
-      await expect(api[operation](stop)).rejects.toThrow(/ \[recording_held\]$/)
+      await expect(api[operation](stop)).rejects.toThrow(/ \[recording_waiting\]$/)
       expect(app.tempFiles()).toHaveLength(2)
 
       fs.rmSync(unsaved)
@@ -331,7 +331,7 @@ describe('a stop whose page never asks for its meeting', () => {
     const { api, kelo } = launch()
     await kelo.leftoversSettled
     expect(await api.listMeetings()).toMatchObject([stored])
-    expect(onRecordingRescued.mock.calls).toMatchObject([[{ outcome: 'savedInPart' }]])
+    expect(onRecordingRescued.mock.calls).toMatchObject([[{ setback: 'savedInPart' }]])
   })
 
   test('leaves its notes alone when Kelo ended before any of its sound was written', async () => {
@@ -341,7 +341,7 @@ describe('a stop whose page never asks for its meeting', () => {
 
     await launch().kelo.leftoversSettled
     expect(installation.unsavedFiles()).toEqual([`${path.parse(wav).name}.md`])
-    expect(onRecordingRescued.mock.calls).toMatchObject([[{ outcome: 'noAudio' }]])
+    expect(onRecordingRescued.mock.calls).toMatchObject([[{ setback: 'notesOnly' }]])
   })
 
   test('becomes a meeting without its title and notes when its record cannot be read', async () => {
@@ -361,7 +361,9 @@ describe('a stop whose page never asks for its meeting', () => {
     const { kelo, api } = launch()
     await kelo.leftoversSettled
 
-    expect(onRecordingRescued.mock.calls).toEqual([[{ title: 'Синк', hasNotes: true }]])
+    expect(onRecordingRescued.mock.calls).toEqual([
+      [{ title: 'Синк', setback: 'unsavedWithNotes' }],
+    ])
     const { name } = path.parse(wav)
     expect(installation.unsavedFiles()).toEqual([`${name}.md`, `${name}.wav`])
     const document = path.join(

@@ -4,10 +4,13 @@
 import path from 'node:path'
 import type { Meeting, WavTracks } from '@kelo/shared-types'
 import { type SaveRecordingAudioOnlyRequest, stopDetailsSchema } from '@kelo/validation'
-import { failureOf, meetingOf } from '../../audio/ending.ts'
+import { errorMessage } from '../../../shared/errors.ts'
+import { withSetback } from '../../../shared/setbacks.ts'
+import { WorkerCancelledError } from '../../asr/worker/asrHost.ts'
 import { SAMPLE_RATE } from '../../audio/ffmpeg.ts'
 import { SOURCES, trackFile } from '../../audio/mixTracks.ts'
 import {
+  type Ending,
   newStopRecord,
   type StoppedRecording,
   type StoppedSound,
@@ -17,6 +20,13 @@ import { isInsideRoot } from '../../util/isInsideRoot.ts'
 import { createEnding, type EndingDeps } from './bringToEnd.ts'
 
 export type Stops = ReturnType<typeof createStops>
+
+/** Without a cause, the user has deleted the meeting since. */
+function failureOf({ fate, cause = new WorkerCancelledError() }: Ending): Error {
+  const message = errorMessage(cause)
+  const isGone = fate === 'saved' || fate === 'discarded'
+  return new Error(isGone ? message : withSetback(message, fate), { cause })
+}
 
 export function createStops(deps: EndingDeps) {
   const { store, stopped } = deps
@@ -35,18 +45,19 @@ export function createStops(deps: EndingDeps) {
 
   function receive({ details, ...sound }: StoppedSound, missingBytes = 0): StoppedRecording {
     const wavPath = path.join(stopped.folder, `recording-${Date.now()}-${sequence++}.wav`)
-    const parts = SOURCES.flatMap((source) => sound[source] ?? [])
-    const trackBytes = parts.reduce((sum, { length }) => sum + length, missingBytes)
-    const tracks = SOURCES.flatMap((source): [string, TrackBytes][] => {
+    const tracks = new Map<string, TrackBytes>()
+    for (const source of SOURCES) {
       const bytes = sound[source]
-      return bytes?.length ? [[trackFile(wavPath, source), bytes]] : []
-    })
+      if (bytes?.length) tracks.set(trackFile(wavPath, source), bytes)
+    }
+    const parts = [...tracks.values()].flat()
+    const trackBytes = parts.reduce((sum, { length }) => sum + length, missingBytes)
     const project = details?.project && store.currentProject(details.project)
     const record = { ...newStopRecord(details), project, trackBytes }
     // The page gives whole seconds.
     const startedAt = performance.now() - (record.elapsedSec + 1) * 1000
     if (startedAt <= discardedAt) record.state = 'discarded'
-    return stopped.add({ wavPath, record, tracks: new Map(tracks) })
+    return stopped.add({ wavPath, record, tracks })
   }
 
   return {
@@ -78,14 +89,13 @@ export function createStops(deps: EndingDeps) {
       }
       const recording = stopped.get(wavPath) ?? stopped.add({ wavPath, record: newStopRecord() })
       if (!recording.ending) {
-        const { project = store.currentProject(request.project) } = recording.record
-        const details = stopDetailsSchema.parse({ ...request, transcribe })
-        stopped.update(recording, { ...details, project })
+        const project = store.currentProject(request.project)
+        stopped.update(recording, stopDetailsSchema.parse({ ...request, project, transcribe }))
       }
       const ending = await (recording.ending ?? bringToEnd(recording))
-      // Nobody asks twice, and it holds the whole transcript.
-      stopped.forget(recording)
-      return meetingOf(ending)
+      const meeting = store.get(recording.record.meetingId)
+      if (ending.cause || !meeting) throw failureOf(ending)
+      return meeting
     },
 
     /** The WAV that was made last. With two recordings in flight it may be the other one's. */

@@ -2,9 +2,10 @@ import { CAPTURE_ERROR_SYSTEM_AUDIO_DENIED, type WavTracks } from '@kelo/shared-
 import type { StopDetails } from '@kelo/validation'
 import { HOST_GONE } from '../../../shared/browserHost/protocol.ts'
 import { errorMessage } from '../../../shared/errors.ts'
+import { withSetback } from '../../../shared/setbacks.ts'
 import { logFailure } from '../lib/errors/logFailure.ts'
 import { createCaptureTime } from './captureTime.ts'
-import { DOWNLOADED_MARK, downloadRecording } from './downloadRecording.ts'
+import { downloadRecording } from './downloadRecording.ts'
 import { handOver } from './handOver.ts'
 import { followTime } from './recordingClock.ts'
 import { acquireSystemAudio, type SystemAudioCheck, stopTracks } from './systemAudio.ts'
@@ -91,7 +92,7 @@ export function createRendererCapture() {
       return handOver(bridge, recording).catch((error) => {
         if (errorMessage(error) !== HOST_GONE) throw error
         downloadRecording(recording)
-        throw new Error(HOST_GONE + DOWNLOADED_MARK)
+        throw new Error(withSetback(HOST_GONE, 'downloaded'))
       })
     },
 

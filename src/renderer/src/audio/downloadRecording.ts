@@ -4,9 +4,6 @@ import { i18n } from '../i18n/i18n.ts'
 import { noteTypeWord } from '../lib/meetings/noteTypeWord.ts'
 import type { RecordedTracks } from './handOver.ts'
 
-/** Ends the message of a stop whose recording the browser has downloaded. */
-export const DOWNLOADED_MARK = ' [recording_downloaded]'
-
 function download(content: BlobPart, type: string, name: string): void {
   const href = URL.createObjectURL(new Blob([content], { type }))
   Object.assign(document.createElement('a'), { href, download: name }).click()

@@ -6,13 +6,7 @@ import type { AppStore } from '../appStore.ts'
 import type { Jobs } from '../jobs/jobs.ts'
 import { lostAudioCard } from '../jobs/slots.ts'
 import { defaultTitle, isCapturing } from '../recordingState.ts'
-import { rescuedText } from './stopFailure.ts'
-
-const OUTCOME_TEXTS = {
-  noAudio: 'recording:noAudioNotesRescued',
-  savedInPart: 'recording:savedInPart',
-  notTranscribed: 'recording:stopFailedKept',
-} as const
+import { SETBACK_TEXTS } from './stopFailure.ts'
 
 interface Deps {
   store: AppStore
@@ -27,14 +21,10 @@ interface Deps {
  */
 export function listenToMainProcess({ store, jobs, isOwnStop }: Deps): Unsubscribe {
   return teardownOf(
-    window.keloCapture?.onRecordingRescued(
-      ({ jobId, title = defaultTitle(), hasNotes, outcome }) => {
-        if (isOwnStop(jobId)) return
-        const text = () =>
-          outcome ? i18n.t(OUTCOME_TEXTS[outcome], { title }) : rescuedText(hasNotes)
-        jobs.add(lostAudioCard(title, text))
-      },
-    ),
+    window.keloCapture?.onRecordingRescued(({ jobId, title = defaultTitle(), setback }) => {
+      if (isOwnStop(jobId)) return
+      jobs.add(lostAudioCard(title, () => i18n.t(SETBACK_TEXTS[setback], { title })))
+    }),
     onWindow(HOST_GONE_EVENT, () => {
       const { phase, title } = store.get().recording
       const text = isCapturing(phase) ? 'recording:hostGoneRecording' : 'recording:hostGone'

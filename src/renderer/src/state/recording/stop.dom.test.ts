@@ -136,13 +136,13 @@ describe('no loss goes unsaid', () => {
   test.each([
     [true, 'boom', LOST],
     [true, WORKER_CANCELLED_MSG, LOST],
-    [true, 'boom [recording_kept]', KEPT],
-    [true, `${MODELS_MISSING_MSG} [recording_kept]`, `${KEPT}: ${NO_MODELS}`],
-    [true, 'ENOSPC [recording_rescued]', RESCUED],
-    [true, 'ENOSPC [recording_held]', expect.stringContaining('Освободите место на диске')],
-    [true, 'No audio captured [notes_rescued]', NO_SOUND],
+    [true, 'boom [recording_notTranscribed]', KEPT],
+    [true, `${MODELS_MISSING_MSG} [recording_notTranscribed]`, `${KEPT}: ${NO_MODELS}`],
+    [true, 'ENOSPC [recording_unsaved]', RESCUED],
+    [true, 'ENOSPC [recording_waiting]', expect.stringContaining('Освободите место на диске')],
+    [true, 'No audio captured [recording_notesOnly]', NO_SOUND],
     [true, HOST_GONE, expect.stringContaining('Запись появится среди встреч')],
-    [false, 'ENOSPC [recording_rescued]', RESCUED],
+    [false, 'ENOSPC [recording_unsaved]', RESCUED],
     [false, 'copy failed', 'Не удалось сохранить запись'],
     [false, 'ENOSPC: write', 'Не удалось сохранить запись: на диске нет места'],
   ])('transcribing: %s, failing with "%s"', async (on, failure, message) => {
@@ -159,8 +159,8 @@ describe('no loss goes unsaid', () => {
 
   test.each([
     ['boom', LOST],
-    ['ENOSPC [recording_rescued]', RESCUED],
-    ['boom [recording_kept]', undefined],
+    ['ENOSPC [recording_unsaved]', RESCUED],
+    ['boom [recording_notTranscribed]', undefined],
   ])('after "%s", the next job removes the card only if nothing is lost', async (failure, left) => {
     const app = await startRecordingApp()
     await app.record()
@@ -183,7 +183,7 @@ describe('no loss goes unsaid', () => {
       app.actions.setTranscribeOnStop(on)
       await app.stopRecording()
       const startedAtUtc = new Date().toISOString()
-      await app.answer('ENOSPC [recording_held]')
+      await app.answer('ENOSPC [recording_waiting]')
       push('kelo:meetingStored', aMeeting({ id: 'another' }))
       expect(app.state().importJob?.phase).toBe('error')
       push('kelo:meetingStored', aMeeting({ startedAtUtc }))
@@ -198,7 +198,7 @@ describe('no loss goes unsaid', () => {
       app.actions.setRecordingTitle(title)
       await app.stopRecording()
     }
-    push('kelo:recordingRescued', { title: 'c', hasNotes: false })
+    push('kelo:recordingRescued', { title: 'c', setback: 'unsaved' })
     expect(app.state().importJob?.message?.()).toBe(RESCUED)
     app.actions.dismissImportJob()
     await app.answer(MEETING)
@@ -211,16 +211,16 @@ describe('no loss goes unsaid', () => {
 
   test.each([
     ['savedInPart', 'Запись «a & b» сохранена не целиком'],
-    ['noAudio', 'В записи не оказалось звука'],
-  ] as const)('what an earlier run left says what became of it: %s', async (outcome, text) => {
+    ['notesOnly', 'В записи не оказалось звука'],
+  ] as const)('what an earlier run left says what became of it: %s', async (setback, text) => {
     const app = await startRecordingApp()
     await app.record()
     await app.stopRecording()
     const jobId = app.state().importJob?.jobId
-    push('kelo:recordingRescued', { jobId, hasNotes: true, outcome })
+    push('kelo:recordingRescued', { jobId, setback })
     // The page's own stop says so itself.
     expect(app.state().importJob?.phase).toBe('asr')
-    push('kelo:recordingRescued', { title: 'a & b', hasNotes: true, outcome })
+    push('kelo:recordingRescued', { title: 'a & b', setback })
     expect(app.state().importJob?.message?.()).toContain(text)
   })
 

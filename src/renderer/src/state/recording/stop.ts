@@ -106,16 +106,15 @@ export function createRecordingStop(deps: StopDeps & { live(): RecordingStart | 
   }
 
   async function saveAudioOnly(stop: Stop): Promise<void> {
-    const { title, notes } = stop.details
     try {
       const meeting = await requestMeeting(stop)
       settle(stop, () => showMeeting(stop, meeting))
-      jobs.sayEnd(title)
+      jobs.sayEnd(stop.details.title)
     } catch (error) {
       logFailure('stop/save audio-only')(error)
       settle(stop, () => {
         returnToOrigin(stop)
-        jobs.add(lossCard(stop, stopFailureOf(error, 'save', notes).message))
+        jobs.add(lossCard(stop, stopFailureOf(error, 'save').message))
       })
     }
   }
@@ -133,16 +132,17 @@ export function createRecordingStop(deps: StopDeps & { live(): RecordingStart | 
   }
 
   function failTranscription(stop: Stop, job: ImportJob, error: unknown): void {
-    const { recording, message } = stopFailureOf(error, 'transcribe', stop.details.notes)
+    const { setback, message } = stopFailureOf(error, 'transcribe')
     // Only a loss that the user has asked for goes without a word.
-    if (jobs.takeCancelMark(stop.jobId) && recording === 'lost') {
+    if (jobs.takeCancelMark(stop.jobId) && !setback) {
       settle(stop, () => jobs.drop(job))
       return
     }
 
     logFailure('stop/transcribe')(error)
     track('transcription_failed', { error_code: transcriptionErrorCode(error) })
-    const card = recording === 'kept' ? errorCard(job.title, message) : lossCard(stop, message)
+    const isMeeting = setback === 'notTranscribed'
+    const card = isMeeting ? errorCard(job.title, message) : lossCard(stop, message)
     settle(stop, () => {
       returnToOrigin(stop)
       jobs.replace(job, card)
