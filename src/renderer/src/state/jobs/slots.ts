@@ -1,5 +1,3 @@
-import { idleRecording, type RecordingState } from '../recordingState.ts'
-
 /**
  * Background work as the progress card shows it. A job is found by the identity of its record,
  * since it may have no meeting yet or share one; each step of it is a new record.
@@ -83,13 +81,4 @@ export function meetingTranscriptionJob(slots: JobSlots, meetingId: string) {
   const job = findDeferredJob(slots, meetingId)
   if (!job) return null
   return job === slots.importJob ? 'active' : 'queued'
-}
-
-/** Frees the recording slot once a stopped recording's work is over, unless a newer one has it. */
-export function settleRecordingSlot(
-  state: { recording: RecordingState; defaultProject: string },
-  owned: RecordingState,
-): { recording?: RecordingState; recordingProgress?: number } {
-  if (state.recording !== owned) return {}
-  return { recording: idleRecording(state.defaultProject), recordingProgress: 0 }
 }

@@ -18,7 +18,7 @@ export type RecordingControls = ReturnType<typeof createRecordingControls>
 export function createRecordingControls({ store, kelo, track, live }: ControlsDeps) {
   const phase = () => store.get().recording.phase
 
-  /** A stopped recording's record is left alone, since its stop knows it by identity. */
+  /** What is stopped has been handed over as it was. */
   function change(fields: Partial<RecordingState>): void {
     if (live()) store.set(({ recording }) => ({ recording: { ...recording, ...fields } }))
   }

@@ -1,20 +1,17 @@
 import type { Meeting, MeetingNote } from '@kelo/shared-types'
-import {
-  durationBucket,
-  notesCountBucket,
-  type SaveRecordingAudioOnlyRequest,
-} from '@kelo/validation'
+import { durationBucket, notesCountBucket, type TranscribeRequest } from '@kelo/validation'
 import { getElapsedSec, resetElapsedSec } from '../../audio/recordingClock.ts'
 import { i18n } from '../../i18n/i18n.ts'
 import { isTyping } from '../../lib/browser/focusKeeper.ts'
 import { clampRecordingTitle } from '../../lib/clamp.ts'
 import { transcriptionErrorCode } from '../../lib/errors/analyticsCodes.ts'
 import { logFailure } from '../../lib/errors/logFailure.ts'
+import type { State } from '../appStore.ts'
 import type { Jobs } from '../jobs/jobs.ts'
-import { errorCard, type ImportJob, lostAudioCard, settleRecordingSlot } from '../jobs/slots.ts'
+import { errorCard, type ImportJob, lostAudioCard } from '../jobs/slots.ts'
 import type { MeetingList } from '../meetings/meetingList.ts'
 import type { ModuleDeps } from '../moduleDeps.ts'
-import { defaultTitle, type RecordingState } from '../recordingState.ts'
+import { defaultTitle, idleRecording } from '../recordingState.ts'
 import { meetingScreen } from '../window/navigation.ts'
 import { resolveOriginRoute } from './origin.ts'
 import { resetRecordingNotes, takeAllForStop } from './recordingNotes.ts'
@@ -28,13 +25,15 @@ export interface StopDeps extends ModuleDeps {
 
 /** A recording on its way to becoming a meeting. Newer ones may start and stop meanwhile. */
 interface Stop extends RecordingStart {
-  jobId: string
-  /** What the recording slot holds until this stop settles or a newer recording takes it. */
-  parked: RecordingState
-  details: Omit<SaveRecordingAudioOnlyRequest, 'wavPath'> & { title: string }
+  details: Omit<TranscribeRequest, 'wavPath'> & { title: string; transcribe: boolean }
 }
 
 const durationOf = ({ details }: Stop) => ({ duration_bucket: durationBucket(details.elapsedSec) })
+
+// By the time a stop settles, a newer recording may have the slot, the clock and the notes.
+
+const settleRecordingSlot = ({ isLatest }: Stop, { defaultProject }: State) =>
+  isLatest() ? { recording: idleRecording(defaultProject), recordingProgress: 0 } : {}
 
 function settleRecordingStores({ isLatest }: Stop): void {
   if (!isLatest()) return
@@ -46,7 +45,6 @@ export function createRecordingStop(deps: StopDeps & { live(): RecordingStart | 
   const { store, kelo, track, list, jobs, live } = deps
   /** By their jobs. The main process also tells of these, for a page that comes after this one. */
   const ownStops = new Set<string>()
-  const ownsSlot = (stop: Stop) => store.get().recording === stop.parked
 
   function reportNotes(notes: MeetingNote[]): void {
     if (notes.length === 0) return
@@ -62,7 +60,7 @@ export function createRecordingStop(deps: StopDeps & { live(): RecordingStart | 
     store.batch(() => {
       show()
       store.set((state) => ({
-        ...settleRecordingSlot(state, stop.parked),
+        ...settleRecordingSlot(stop, state),
         stopsInFlight: state.stopsInFlight - 1,
       }))
       settleRecordingStores(stop)
@@ -78,7 +76,7 @@ export function createRecordingStop(deps: StopDeps & { live(): RecordingStart | 
   }
 
   function returnToOrigin(stop: Stop): void {
-    if (ownsSlot(stop)) store.set((state) => ({ route: resolveOriginRoute(state, stop.origin) }))
+    if (stop.isLatest()) store.set((state) => ({ route: resolveOriginRoute(state, stop.origin) }))
   }
 
   /** The card goes if there is a meeting after all, as when it had to wait for room on the disk. */
@@ -95,14 +93,12 @@ export function createRecordingStop(deps: StopDeps & { live(): RecordingStart | 
     return card
   }
 
-  async function requestMeeting({ jobId, details, parked }: Stop): Promise<Meeting> {
-    const { participantCount, transcribeOnStop: transcribe } = parked
+  async function requestMeeting({ details }: Stop): Promise<Meeting> {
     // From here on the main process answers for the recording, whatever becomes of this page.
-    const known = { ...details, participantCount, transcribe, jobId }
-    const { path: wavPath } = await kelo.stopCapture(known)
-    return transcribe
-      ? kelo.transcribe({ ...details, wavPath, participantCount, jobId })
-      : kelo.saveRecordingAudioOnly({ ...details, wavPath })
+    const { path: wavPath } = await kelo.stopCapture(details)
+    const { transcribe, ...known } = details
+    if (transcribe) return kelo.transcribe({ ...known, wavPath })
+    return kelo.saveRecordingAudioOnly({ ...known, wavPath })
   }
 
   async function saveAudioOnly(stop: Stop): Promise<void> {
@@ -120,21 +116,21 @@ export function createRecordingStop(deps: StopDeps & { live(): RecordingStart | 
   }
 
   function finishTranscription(stop: Stop, job: ImportJob, meeting: Meeting): void {
-    jobs.takeCancelMark(stop.jobId)
+    jobs.takeCancelMark(stop.details.jobId)
     settle(stop, () => {
       showMeeting(stop, meeting)
       track('transcription_completed', durationOf(stop))
-      if (ownsSlot(stop) && stop.origin === null && !isTyping()) {
+      if (stop.isLatest() && stop.origin === null && !isTyping()) {
         store.set(meetingScreen(meeting.id, 'transcript'))
       }
-      jobs.continueWithSplit(job, meeting.id, stop.parked.participantCount)
+      jobs.continueWithSplit(job, meeting.id, stop.details.participantCount)
     })
   }
 
   function failTranscription(stop: Stop, job: ImportJob, error: unknown): void {
     const { setback, message } = stopFailureOf(error, 'transcribe')
     // Only a loss that the user has asked for goes without a word.
-    if (jobs.takeCancelMark(stop.jobId) && !setback) {
+    if (jobs.takeCancelMark(stop.details.jobId) && !setback) {
       settle(stop, () => jobs.drop(job))
       return
     }
@@ -150,8 +146,7 @@ export function createRecordingStop(deps: StopDeps & { live(): RecordingStart | 
   }
 
   function transcribe(stop: Stop): void {
-    const { details, jobId } = stop
-    const { title } = details
+    const { title, jobId } = stop.details
     const job: ImportJob = { title, phase: 'asr', meetingId: null, source: 'recording', jobId }
     jobs.add(job)
     requestMeeting(stop).then(
@@ -167,25 +162,26 @@ export function createRecordingStop(deps: StopDeps & { live(): RecordingStart | 
     const { recording } = store.get()
     const notes = takeAllForStop()
     reportNotes(notes)
+    const jobId = crypto.randomUUID()
+    ownStops.add(jobId)
     const stop: Stop = {
       ...start,
-      jobId: crypto.randomUUID(),
-      parked: { ...recording, phase: 'processing' },
       details: {
+        jobId,
         title: clampRecordingTitle(recording.title) || defaultTitle(),
         project: recording.project,
+        participantCount: recording.participantCount,
+        transcribe: recording.transcribeOnStop,
         elapsedSec: getElapsedSec(),
         startedAtMs: start.startedAtMs,
         notes,
       },
     }
 
-    ownStops.add(stop.jobId)
-
     store.batch(() => {
       store.set((state) => ({
         route: resolveOriginRoute(state, start.origin),
-        recording: stop.parked,
+        recording: { ...recording, phase: 'processing' },
         recordingProgress: 0,
         stopsInFlight: state.stopsInFlight + 1,
       }))
