@@ -54,7 +54,7 @@ export interface StoppedRecording {
   ending?: Promise<Ending>
 }
 
-/** Of an earlier run, so that no page waits for it any more. */
+/** Of an earlier run: no page waits for it any more, and earlier versions wrote no state. */
 const storedRecordSchema = stopDetailsSchema.omit({ jobId: true }).extend({
   state: z.enum(['waiting', 'done', 'discarded']).catch('waiting'),
   meetingId: z.string(),
