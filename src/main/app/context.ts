@@ -1,4 +1,3 @@
-import type { UnsavedRecordings } from '../audio/unsavedRecordings.ts'
 import type { ConnectionStore } from '../calendar/connections/connectionStore.ts'
 import type { Settings } from '../settings/settings.ts'
 import type { Shell } from '../shell/shell.ts'
@@ -24,7 +23,6 @@ export interface AppContext {
   recording: RecordingWatch
   /** For a loss that the user has confirmed. */
   discardRecording(): void
-  unsavedRecordings: UnsavedRecordings
   connectionStore: ConnectionStore
   quitGuard: QuitGuard
   window: MainWindow

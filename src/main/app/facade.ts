@@ -45,7 +45,6 @@ export function createFacade(context: AppContext): KeloMain {
     settings,
     translator,
     config: facadeConfig(context),
-    unsavedRecordings: context.unsavedRecordings,
     openEventCache: (db, accountEmail) =>
       createEventCache(db, createOwnAddresses(context.connectionStore, accountEmail)),
     createAnnouncementBridge: (db, backend) =>

@@ -1,5 +1,4 @@
 import { SYSTEM_LOCALE_ARGUMENT } from '../../shared/channels/index.ts'
-import { createUnsavedRecordings } from '../audio/unsavedRecordings.ts'
 import { createConnectionStore } from '../calendar/connections/connectionStore.ts'
 import { createSettings, untilReadable } from '../settings/settings.ts'
 import type { Shell } from '../shell/shell.ts'
@@ -84,7 +83,6 @@ function createFrame(host: Shell, env: Environment) {
     nativeDialogs,
     recording,
     discardRecording,
-    unsavedRecordings: createUnsavedRecordings(userDataDir),
     connectionStore: createConnectionStore({ secrets: shell.secrets, userDataDir }),
     quitGuard,
     window,

@@ -9,7 +9,6 @@ import type {
 } from '../../shared/api/index.ts'
 import type { Subscribe } from '../../shared/listeners.ts'
 import type { AnalyticsClient } from '../analytics/analyticsClient.ts'
-import type { UnsavedRecordings } from '../audio/unsavedRecordings.ts'
 import type { BackendClient } from '../backend/backendClient.ts'
 import type { EventCache } from '../calendar/eventCache.ts'
 import type { CalendarMeetings } from '../calendar/operations/links.ts'
@@ -42,7 +41,6 @@ export interface KeloApiDeps {
   settings: Settings
   translator: Pick<Translator, 't' | 'getLocale'>
   config: KeloConfig
-  unsavedRecordings: UnsavedRecordings
   focusWindow(): void
 
   onModelProgress(status: ModelStatus): void

@@ -1,6 +1,7 @@
 import path from 'node:path'
 import { openRealMeetingStore } from '../../services/meetingFolder/realMeetingStore.ts'
 import { createStoppedRecordings, stoppedRecordingsDir } from '../audio/stoppedRecordings.ts'
+import { createUnsavedRecordings } from '../audio/unsavedRecordings.ts'
 import { BackendClient } from '../backend/backendClient.ts'
 import { createTokenStore } from '../backend/tokenStore.ts'
 import { createLocalModels } from '../models/localModels.ts'
@@ -77,7 +78,8 @@ export function openServices(deps: KeloApiDeps) {
     deps.openEventCache(store.rawDb(), cloud.account.email),
   )
   const stopped = createStoppedRecordings(stoppedRecordingsDir(config.userDataDir))
-  const stops = createStops({ ...deps, stopped, store, calendarLinks, jobs })
+  const unsavedRecordings = createUnsavedRecordings(config.userDataDir)
+  const stops = createStops({ ...deps, stopped, unsavedRecordings, store, calendarLinks, jobs })
   const leftoversSettled = stops.settleLeftovers()
   // Only then, since what looks like a ghost may be an interrupted stop.
   leftoversSettled

@@ -2,7 +2,6 @@ import { randomBytes } from 'node:crypto'
 import fs from 'node:fs'
 import path from 'node:path'
 import { createAnnouncementBridge } from '../../../src/main/announcements/bridge.ts'
-import { createUnsavedRecordings } from '../../../src/main/audio/unsavedRecordings.ts'
 import { createEventCache } from '../../../src/main/calendar/eventCache.ts'
 import type { KeloApiDeps, KeloConfig } from '../../../src/main/keloApi/contract.ts'
 import { resolveModelSettings } from '../../../src/main/models/settings.ts'
@@ -48,7 +47,6 @@ export function facadeDeps(home: string): KeloApiDeps {
       supportEmail: 'help@example.com',
       partnershipUrl: 'https://partners.example.com/kelo',
     },
-    unsavedRecordings: createUnsavedRecordings(userDataDir),
     openEventCache: (db) => createEventCache(db),
     createAnnouncementBridge: (db, backend) =>
       createAnnouncementBridge({

@@ -62,7 +62,7 @@ export function createEnding(deps: EndingDeps) {
   const { store, jobs, calendarLinks, stopped, unsavedRecordings, onTranscribeProgress } = deps
   const { transcribeDeferred } = deferredMembers(deps)
 
-  /** The page that stopped it has this for an answer, and leaves the news to a later one. */
+  /** For a later page: the one that stopped it has this for its answer. */
   const tell = ({ record: { title, jobId } }: StoppedRecording, setback: Setback) =>
     deps.onRecordingRescued({ title, jobId, setback })
 
