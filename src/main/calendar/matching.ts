@@ -6,7 +6,7 @@ import { findUser, type OwnAddressesIn } from './ownAnswer.ts'
 /** People start recording a little before the hour. */
 const LEAD_MS = 5 * MINUTE_MS
 
-/** How far a recording that is only beginning is looked at. */
+/** Of a recording that is only beginning, this much is looked at. */
 export const AHEAD_MS = 10 * MINUTE_MS
 
 /** How much of the shorter of the two must be shared. No link is better than a wrong one. */
@@ -23,7 +23,7 @@ export function findOverlap(
   events: CalendarOccurrence[],
   ownIn: OwnAddressesIn,
 ): CalendarOccurrence | null {
-  const candidates = events.flatMap((event) => {
+  const fitting = events.flatMap((event) => {
     const own = ownIn(event.connectionId)
     const { isNamed, answer } = findUser(event.attendees, own)
     const isDeclined = event.status === 'declined' || answer === 'declined'
@@ -36,8 +36,12 @@ export function findOverlap(
     const fit = fitOf(span, { start, end }) * weight
     if (event.isAllDay || event.showAs === 'free' || isDeclined || fit <= 0) return []
     const user = isNamed ? { sure: own.sure } : own
-    return { event, user, answer, fit, distance, closeness }
+    return { event, user, answer, fit, distance, length: end - start, closeness }
   })
+  // Whoever presses Record as a meeting begins means that, and not the afternoon that is kept free.
+  const isBackdrop = (long: (typeof fitting)[number]) =>
+    fitting.some(({ length, distance }) => length <= long.length / 2 && distance < long.distance)
+  const candidates = span.end > span.start ? fitting : fitting.filter((event) => !isBackdrop(event))
   const [best, ...others] = candidates.sort(
     (a, b) => b.fit - a.fit || a.distance - b.distance || b.closeness - a.closeness,
   )
@@ -50,21 +54,16 @@ export function findOverlap(
   return (accepted ?? best).event
 }
 
-/** How much the two share of what they cover together. */
+const shared = (a: Span, b: Span) => Math.min(a.end, b.end) - Math.max(a.start, b.start)
+
+/** How much the two share of what they cover together, or of the next minutes. */
 function fitOf(span: Span, event: Span): number {
-  if (span.end <= span.start) return fitAt(span.start, event)
-  const overlap = Math.min(span.end, event.end) - Math.max(span.start, event.start)
+  if (span.end <= span.start) {
+    const ahead = { start: span.start, end: span.start + AHEAD_MS }
+    return event.start <= span.start + LEAD_MS ? shared(ahead, event) / AHEAD_MS : 0
+  }
+  const overlap = shared(span, event)
   const shorter = Math.min(span.end - span.start, event.end - event.start)
   if (overlap < shorter * MIN_OVERLAP_SHARE) return 0
   return overlap / (Math.max(span.end, event.end) - Math.min(span.start, event.start))
-}
-
-/**
- * How much of the next minutes is left for the event, and the less the further away its start is.
- * Whoever presses Record as a meeting begins means that, and not the afternoon that is kept free.
- */
-function fitAt(instant: number, event: Span): number {
-  if (event.start > instant + LEAD_MS) return 0
-  const left = Math.min(event.end - instant, AHEAD_MS)
-  return left / (AHEAD_MS + Math.abs(event.start - instant))
 }
