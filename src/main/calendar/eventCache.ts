@@ -1,14 +1,13 @@
-import {
-  CALENDAR_EVENT_MISSING,
-  CALENDAR_EVENT_TAKEN,
-  type CalendarEventRefInput,
-  type CalendarOccurrence,
-  type CalendarOccurrenceAttendee,
+import type {
+  CalendarEventRefInput,
+  CalendarOccurrence,
+  CalendarOccurrenceAttendee,
 } from '@kelo/validation'
 import { jsonParse } from '../../shared/json.ts'
 import { type Connection, transact } from '../store/database/sqlite.ts'
 import type { LinkedEvent } from '../store/operations/annotations.ts'
 import { isExpected, validAttendees } from './attendees.ts'
+import { CalendarEventMissingError, CalendarEventTakenError } from './errors.ts'
 import type { Span } from './ical/eventTimes.ts'
 import type { TimeWindow } from './ical/expand.ts'
 import type { Occurrence } from './ical/occurrence.ts'
@@ -73,10 +72,12 @@ export function createEventCache(
      VALUES (@connectionId, @eventId, @title, @startUtc, @endUtc, @isAllDay, @status, @showAs,
         @conferenceUrl, @location, @description, @attendeesJson)`,
   )
-  const selectHolder = db.prepare<[string, string, string]>(
-    `SELECT 1 FROM meetings
-     WHERE calendar_connection_id = ? AND calendar_event_id = ? AND id <> ?`,
-  )
+  const selectHolder = db
+    .prepare<[string, string, string], string>(
+      `SELECT id FROM meetings
+       WHERE calendar_connection_id = ? AND calendar_event_id = ? AND id <> ?`,
+    )
+    .pluck()
   const selectLinkedAttendees = db
     .prepare<[string], string>(
       `SELECT attendees_json FROM meetings
@@ -111,20 +112,25 @@ export function createEventCache(
   /** In the order of their starts. One that only touches the span's edge is left out. */
   const readEventsInWindow = (span: Span) => selectInWindow.all(toWindow(span)).map(fromRow)
 
-  /** Whether another meeting or note holds the event, cached or not. An event gets only one. */
-  const isTaken = ({ connectionId, eventId }: CalendarEventRefInput, exceptMeetingId = '') =>
-    selectHolder.get(connectionId, eventId, exceptMeetingId) !== undefined
+  function readCachedEvent({ connectionId, eventId }: CalendarEventRefInput) {
+    const row = selectOne.get(connectionId, eventId)
+    return row ? fromRow(row) : null
+  }
+
+  /** The other meeting or note that holds the event, cached or not. An event gets only one. */
+  const meetingLinkedToEvent = (event: CalendarEventRefInput, exceptMeetingId = '') =>
+    selectHolder.get(event.connectionId, event.eventId, exceptMeetingId)
 
   return {
     readEventsInWindow,
-    isTaken,
+    meetingLinkedToEvent,
 
     /** The event that the user has picked for a meeting or note. */
     pickedEvent(ref: CalendarEventRefInput, meetingId?: string): CalendarOccurrence {
-      const row = selectOne.get(ref.connectionId, ref.eventId)
-      if (!row) throw new Error(CALENDAR_EVENT_MISSING)
-      if (isTaken(ref, meetingId)) throw new Error(CALENDAR_EVENT_TAKEN)
-      return fromRow(row)
+      const event = readCachedEvent(ref)
+      if (!event) throw new CalendarEventMissingError()
+      if (meetingLinkedToEvent(ref, meetingId)) throw new CalendarEventTakenError()
+      return event
     },
 
     /** The timed events of a "YYYY-MM-DD" day in this machine's zone. */

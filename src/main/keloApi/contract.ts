@@ -11,7 +11,7 @@ import type { Subscribe } from '../../shared/listeners.ts'
 import type { AnalyticsClient } from '../analytics/analyticsClient.ts'
 import type { BackendClient } from '../backend/backendClient.ts'
 import type { EventCache } from '../calendar/eventCache.ts'
-import type { CalendarMeetings } from '../calendar/operations/links.ts'
+import type { CalendarMeetingLinks } from '../calendar/operations/links.ts'
 import type { ModelManager } from '../models/modelManager.ts'
 import type { ModelSettings } from '../models/settings.ts'
 import type { Settings } from '../settings/settings.ts'
@@ -73,7 +73,7 @@ export interface KeloMain {
   onAnnouncementsChange: Subscribe
 
   calendarDb: Connection
-  calendarMeetings: CalendarMeetings
+  calendarMeetings: CalendarMeetingLinks
   shareMeetings: Pick<RealMeetingStore, 'get' | 'markShared'>
   newestTitles: RealMeetingStore['newestTitles']
   audioPath(meetingId: string): string | null

@@ -1,3 +1,4 @@
+import type { ShareMailClient } from '@kelo/shared-types'
 import type {
   AnalyticsEventName,
   AnalyticsTrackArgs,
@@ -8,7 +9,6 @@ import type {
 } from '@kelo/validation'
 import type { RealMeetingStore } from '../../services/meetingFolder/realMeetingStore.ts'
 import type { Locale } from '../../shared/locale.ts'
-import type { Settings } from '../settings/settings.ts'
 import type { Desktop } from '../shell/desktop.ts'
 import type { Deliver } from './delivery.ts'
 import { buildParcel, hasRequestedContent } from './parcel.ts'
@@ -19,7 +19,7 @@ export interface PrepareShareDeps {
   invitees(meetingId: string): ShareAttendee[]
   desktop: Pick<Desktop, 'machine'>
   deliver: Deliver
-  settings: Settings
+  saveMailClient(client: ShareMailClient): void
   locale(): Locale
   /** Returns at once and never throws. */
   track<Name extends AnalyticsEventName>(name: Name, ...params: AnalyticsTrackArgs<Name>): void
@@ -48,9 +48,7 @@ function recordShare(request: SharePrepareRequest, deps: PrepareShareDeps): void
   attempt('record the share mark', () =>
     deps.meetings.markShared(meetingId, deps.now().toISOString(), recipients.length),
   )
-  if (client !== 'copy') {
-    attempt('remember the mail client', () => deps.settings.patch({ shareMailClient: client }))
-  }
+  if (client !== 'copy') attempt('remember the mail client', () => deps.saveMailClient(client))
   deps.track('share_draft_opened', { mail_service: client, content: contentOf(request) })
 }
 

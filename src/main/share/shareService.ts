@@ -1,8 +1,10 @@
 import fs from 'node:fs'
-import { CALENDAR_EVENT_MISSING } from '@kelo/validation'
+import type { ShareMailClient } from '@kelo/shared-types'
 import type { ShareIpcDeps } from '../../shared/api/index.ts'
+import { CalendarEventMissingError } from '../calendar/errors.ts'
 import type { EventCache } from '../calendar/eventCache.ts'
 import type { OwnAddressesIn } from '../calendar/ownAnswer.ts'
+import type { Settings } from '../settings/settings.ts'
 import type { Desktop } from '../shell/desktop.ts'
 import { deliverToDesktop, deliverToFolder } from './delivery.ts'
 import type { Letter } from './letter/composeDraft.ts'
@@ -10,11 +12,12 @@ import { type PrepareShareDeps, prepareShare } from './prepareShare.ts'
 import { areAllInvited, shareAttendees } from './recipients.ts'
 import { createFileDelivery } from './transcript/fileDelivery.ts'
 
-export interface ShareDeps extends Omit<PrepareShareDeps, 'invitees' | 'deliver'> {
+export interface ShareDeps extends Pick<PrepareShareDeps, 'meetings' | 'locale' | 'track' | 'now'> {
   events: Pick<EventCache, 'linkedEventAttendees' | 'calendarsWithEventOf'>
   ownIn: OwnAddressesIn
   desktop: Pick<Desktop, 'machine' | 'clipboard' | 'opener'>
   downloadsDir(): string
+  settings: Settings
   dryRunDir?: string
 }
 
@@ -41,15 +44,17 @@ export function createShareIpcDeps(deps: ShareDeps): ShareIpcDeps {
     ? deliverToFolder(dryRunDir, files)
     : deliverToDesktop({ files, copyLetter, openUrl: opener.openUrl })
 
+  const saveMailClient = (shareMailClient: ShareMailClient) => settings.patch({ shareMailClient })
+
   return {
     async attendees(meetingId) {
-      if (!events.linkedEventAttendees(meetingId)) throw new Error(CALENDAR_EVENT_MISSING)
+      if (!events.linkedEventAttendees(meetingId)) throw new CalendarEventMissingError()
       return invitees(meetingId)
     },
 
     state: async () => ({ lastClient: settings.read().shareMailClient ?? null }),
 
-    prepare: (request) => prepareShare(request, { ...deps, invitees, deliver }),
+    prepare: (request) => prepareShare(request, { ...deps, invitees, deliver, saveMailClient }),
 
     async copyAddresses({ meetingId, recipients }) {
       if (recipients.length === 0) return { ok: false, code: 'no_recipients' }

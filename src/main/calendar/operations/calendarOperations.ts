@@ -12,14 +12,14 @@ import type { OwnAddressesIn } from '../ownAnswer.ts'
 import { createSync } from '../sync.ts'
 import { withTimeout } from '../timeBox.ts'
 import { createConnect, refusal } from './connect.ts'
-import { type CalendarMeetings, linkOperations, recoverLinks } from './links.ts'
+import { type CalendarMeetingLinks, linkOperations, recoverLinks } from './links.ts'
 
 const MUTEX_SLOT_MS = 30_000
 const FRESH_ANSWER_MS = 3000
 
 interface CalendarDeps {
   db: Connection
-  meetings: CalendarMeetings
+  meetings: CalendarMeetingLinks
   connectionStore: ConnectionStore
   adapter: CalendarAdapter
   push: PushFn

@@ -1,20 +1,20 @@
 import type { Meeting } from '@kelo/shared-types'
-import { MEETING_NOT_FOUND, MEETING_NOT_NOTE } from '@kelo/validation'
 import type { RealMeetingStore } from '../../../services/meetingFolder/realMeetingStore.ts'
 import type { CalendarIpcDeps } from '../../../shared/api/index.ts'
+import { MeetingNotFoundError, MeetingNotNoteError } from '../errors.ts'
 import type { EventCache } from '../eventCache.ts'
 
 /** What the link operations need of the meeting store. */
-export type CalendarMeetings = Pick<
+export type CalendarMeetingLinks = Pick<
   RealMeetingStore,
   'get' | 'linkMeetingToCalendarEvent' | 'unlinkMeetingFromCalendarEvent' | 'updateNoteSchedule'
 >
 
 /** What the user sets by hand. Nothing is awaited, so no one can take an event between check and write. */
-export function linkOperations(cache: EventCache, meetings: CalendarMeetings) {
+export function linkOperations(cache: EventCache, meetings: CalendarMeetingLinks) {
   function existing(meetingId: string): Meeting {
     const meeting = meetings.get(meetingId)
-    if (!meeting) throw new Error(MEETING_NOT_FOUND)
+    if (!meeting) throw new MeetingNotFoundError()
     return meeting
   }
 
@@ -30,7 +30,7 @@ export function linkOperations(cache: EventCache, meetings: CalendarMeetings) {
     },
 
     async updateNoteSchedule({ meetingId, startedAtMs, durationMin }) {
-      if (existing(meetingId).kind !== 'note') throw new Error(MEETING_NOT_NOTE)
+      if (existing(meetingId).kind !== 'note') throw new MeetingNotNoteError()
       const startedAtUtc = startedAtMs === null ? null : new Date(startedAtMs).toISOString()
       return meetings.updateNoteSchedule(meetingId, startedAtUtc, durationMin)
     },
@@ -40,11 +40,11 @@ export function linkOperations(cache: EventCache, meetings: CalendarMeetings) {
 /** Links meetings to their old events again once these are in another connection. */
 export function recoverLinks(
   cache: EventCache,
-  meetings: Pick<CalendarMeetings, 'linkMeetingToCalendarEvent'>,
+  meetings: Pick<CalendarMeetingLinks, 'linkMeetingToCalendarEvent'>,
 ): Meeting[] {
   const recovered = new Set<string>()
   return cache.findLostEvents().flatMap(({ meetingId, manual, ...event }) => {
-    if (cache.isTaken(event) || recovered.has(meetingId)) return []
+    if (cache.meetingLinkedToEvent(event) || recovered.has(meetingId)) return []
     recovered.add(meetingId)
     return meetings.linkMeetingToCalendarEvent(meetingId, { ...event, manual: manual === 1 })
   })

@@ -1,6 +1,7 @@
 import type { Meeting } from '@kelo/shared-types'
-import { CALENDAR_EVENT_TAKEN, type CalendarEventRefInput } from '@kelo/validation'
+import type { CalendarEventRefInput } from '@kelo/validation'
 import type { RealMeetingStore } from '../../../services/meetingFolder/realMeetingStore.ts'
+import { CalendarEventTakenError } from '../../calendar/errors.ts'
 import type { EventCache } from '../../calendar/eventCache.ts'
 import type { LinkedEvent } from '../../store/operations/annotations.ts'
 
@@ -16,20 +17,20 @@ export function createCalendarLinks(
 
     /** Deletes the new meeting if another one has taken the event since it was checked. */
     async writeManualLink(meetingId: string, event: LinkedEvent): Promise<Meeting> {
-      if (!cache.isTaken(event, meetingId)) {
+      if (!cache.meetingLinkedToEvent(event, meetingId)) {
         return store.linkMeetingToCalendarEvent(meetingId, { ...event, manual: true })
       }
       await store
         .deleteMeeting(meetingId)
         .catch((error) => console.error('Kelo: rollback after taken event failed', error))
-      throw new Error(CALENDAR_EVENT_TAKEN)
+      throw new CalendarEventTakenError()
     },
 
     /** When the best match is taken, the next best is not tried. */
     autoLinkByOverlap(meetingId: string, start: number, end: number): Meeting | undefined {
       try {
         const match = cache.findOverlapInInterval({ start, end })
-        if (!match || cache.isTaken(match, meetingId)) return undefined
+        if (!match || cache.meetingLinkedToEvent(match, meetingId)) return undefined
         return store.linkMeetingToCalendarEvent(meetingId, { ...match, manual: false })
       } catch (error) {
         // The meeting is whole without its link.
