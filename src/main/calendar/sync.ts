@@ -1,13 +1,13 @@
 import { CALENDAR_SYNC_WINDOW_DAYS, type CalendarConnectionSummary } from '@kelo/validation'
 import type { PushFn } from '../../shared/channels/index.ts'
-import { errorName } from '../../shared/errors.ts'
 import { addDays, startOfWeekMonday } from '../../shared/localDays.ts'
 import { MINUTE_MS } from '../../shared/time.ts'
 import type { CalendarAdapter, Transport } from './adapters/contract.ts'
+import { CalendarSyncError, type CalendarSyncErrorReason } from './adapters/syncError.ts'
 import type { CalendarConnectionStatus, Connections } from './connections/connections.ts'
 import { type EventCache, toWindow } from './eventCache.ts'
 import type { ExpandResult, TimeWindow } from './ical/expand.ts'
-import { CalendarSyncError, type CalendarSyncErrorReason } from './syncError.ts'
+import { safeErrorSummary } from './safeErrorSummary.ts'
 
 const STALE_MS = 5 * MINUTE_MS
 
@@ -141,8 +141,8 @@ export function createSync({ connections, cache, adapter, onEventsStored, push, 
       for (const { connectionId: id } of due) {
         lastTriggered.set(id, now())
         syncConnection(id).catch((error: unknown) => {
-          const cause = errorName(error)
-          console.error(`Kelo: background calendar sync failed for connection ${id}: ${cause}`)
+          const summary = safeErrorSummary(error)
+          console.error(`Kelo: background calendar sync failed for connection ${id}: ${summary}`)
         })
       }
       await Promise.allSettled(inFlight.values())

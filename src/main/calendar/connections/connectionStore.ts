@@ -1,11 +1,11 @@
 import fs from 'node:fs'
 import path from 'node:path'
 import { z } from 'zod'
-import { errorName } from '../../../shared/errors.ts'
 import type { Secrets } from '../../shell/shell.ts'
 import { replaceFileSync } from '../../util/atomicFile.ts'
 import { canEncrypt } from '../../util/canEncrypt.ts'
 import type { CalendarSource } from '../adapters/contract.ts'
+import { safeErrorSummary } from '../safeErrorSummary.ts'
 
 export type CalendarSecret = CalendarSource & { connectionId: string }
 
@@ -59,7 +59,7 @@ export function createConnectionStore({
       if (!Array.isArray(stored)) return undefined
       return stored.flatMap((entry) => secretSchema.safeParse(entry).data ?? [])
     } catch (error) {
-      console.error('Kelo: calendar connection secrets read failed', errorName(error))
+      console.error('Kelo: calendar connection secrets read failed', safeErrorSummary(error))
       return undefined
     }
   }
@@ -95,7 +95,8 @@ export function createConnectionStore({
       try {
         fs.rmSync(file, { force: true })
       } catch (error) {
-        console.error('Kelo: failed to clear stored calendar connection secrets', errorName(error))
+        const summary = safeErrorSummary(error)
+        console.error('Kelo: failed to clear stored calendar connection secrets', summary)
       }
     },
   }

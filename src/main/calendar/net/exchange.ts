@@ -3,10 +3,10 @@ import https from 'node:https'
 import type { Socket } from 'node:net'
 import { TLSSocket } from 'node:tls'
 import type { Network } from '../../shell/shell.ts'
-import { CalendarSyncError } from '../syncError.ts'
 import { withoutBrackets } from './blockedAddresses.ts'
 import { guardedLookup } from './guardedLookup.ts'
 import { readBody } from './responseBody.ts'
+import { SafeHttpError } from './safeHttpError.ts'
 
 const CONNECT_TIMEOUT_MS = 10_000
 const IDLE_TIMEOUT_MS = 15_000
@@ -19,10 +19,12 @@ interface Outgoing {
   body?: string
 }
 
-export interface Answer {
+export interface SafeResponse {
   status: number
   headers: IncomingHttpHeaders
   body: string
+  /** As secret as the address that was asked for. */
+  url: string
 }
 
 /** A time limit that can be set again and again. `expired` rejects when one runs out. */
@@ -33,7 +35,7 @@ export function createTimeLimit() {
 
   function start(ms: number): void {
     stop()
-    timer = setTimeout(() => reject(new CalendarSyncError('unreachable')), ms)
+    timer = setTimeout(() => reject(new SafeHttpError('timeout')), ms)
   }
   return { expired: promise, start, stop }
 }
@@ -50,7 +52,10 @@ export function createExchange(network: Network) {
     rejectUnauthorized: true,
   }
 
-  return async function exchange(outgoing: Outgoing, outOfTime: Promise<never>): Promise<Answer> {
+  return async function exchange(
+    outgoing: Outgoing,
+    outOfTime: Promise<never>,
+  ): Promise<SafeResponse> {
     const { url, method, headers, body } = outgoing
     const target = {
       host: withoutBrackets(url.hostname),
@@ -76,7 +81,8 @@ export function createExchange(network: Network) {
       const onChunk = () => silence.start(IDLE_TIMEOUT_MS)
       onChunk()
       const text = await guarded(readBody(response, onChunk))
-      return { status: response.statusCode ?? 0, headers: response.headers, body: text }
+      const { statusCode: status = 0 } = response
+      return { status, headers: response.headers, body: text, url: url.href }
     } finally {
       silence.stop()
       // A refusal counts without its body, which may go on and hold the connection.

@@ -1,7 +1,7 @@
 import type { LookupFunction } from 'node:net'
 import type { Network } from '../../shell/shell.ts'
-import { CalendarSyncError } from '../syncError.ts'
 import { isBlockedAddress } from './blockedAddresses.ts'
+import { SafeHttpError } from './safeHttpError.ts'
 
 /**
  * The resolver of every connection. The socket goes to the very addresses that were judged, so a
@@ -13,9 +13,9 @@ export function guardedLookup(lookup: Network['lookup']): LookupFunction {
     const addresses = await lookup(host).catch(() => [])
     const [first] = addresses
 
-    if (!first) answer(new CalendarSyncError('unreachable'), [])
+    if (!first) answer(new SafeHttpError('unreachable'), [])
     else if (addresses.some(({ address }) => isBlockedAddress(address))) {
-      answer(new CalendarSyncError('blocked'), [])
+      answer(new SafeHttpError('blocked'), [])
     } else if (options.all) answer(null, addresses)
     else answer(null, first.address, first.family)
   }

@@ -3,7 +3,7 @@ import type { IncomingMessage } from 'node:http'
 import { PassThrough, type Transform } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import zlib from 'node:zlib'
-import { CalendarSyncError } from '../syncError.ts'
+import { SafeHttpError } from './safeHttpError.ts'
 
 export const MAX_BODY_BYTES = 10 * 1024 * 1024
 
@@ -20,14 +20,14 @@ function decoderFor(contentEncoding = ''): Transform {
     case 'br':
       return zlib.createBrotliDecompress()
     default:
-      throw new CalendarSyncError('unreachable')
+      throw new SafeHttpError('unreachable')
   }
 }
 
 /** The cap counts decoded bytes as they come, so that a compression bomb is never inflated whole. */
 export async function readBody(response: IncomingMessage, onChunk: () => void): Promise<string> {
   if (Number(response.headers['content-length']) > MAX_BODY_BYTES) {
-    throw new CalendarSyncError('too_large')
+    throw new SafeHttpError('too_large')
   }
   const chunks: Buffer[] = []
   let size = 0
@@ -36,7 +36,7 @@ export async function readBody(response: IncomingMessage, onChunk: () => void): 
     const decoder = decoderFor(response.headers['content-encoding'])
     decoder.on('data', (chunk: Buffer) => {
       size += chunk.length
-      if (size > MAX_BODY_BYTES) decoder.destroy(new CalendarSyncError('too_large'))
+      if (size > MAX_BODY_BYTES) decoder.destroy(new SafeHttpError('too_large'))
       else chunks.push(chunk)
     })
     await Promise.all([pipeline(response, decoder), once(decoder, 'end')])

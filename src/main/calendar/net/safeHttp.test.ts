@@ -12,9 +12,9 @@ import {
 } from '../../../../test/support/calendar/network.ts'
 import { listenOnLoopback } from '../../../../test/support/listen.ts'
 import { systemNetwork } from '../../shell/systemNetwork.ts'
-import type { CalendarSyncError } from '../syncError.ts'
 import { MAX_BODY_BYTES } from './responseBody.ts'
 import { createSafeHttp, type SafeRequest } from './safeHttp.ts'
+import type { SafeHttpError } from './safeHttpError.ts'
 
 const server = await startFeedServer()
 const { serve, requests } = server
@@ -38,7 +38,7 @@ const encoded = (encoding: string, body: Buffer | string) =>
 const outcome = (url: string, request = FEED, client = http) =>
   client.request(url, request).then(
     ({ status }) => status,
-    (error: CalendarSyncError) => error.reason,
+    (error: SafeHttpError) => error.reason,
   )
 
 test('hands back any final answer, and sends no Authorization header but its own', async () => {
@@ -47,7 +47,7 @@ test('hands back any final answer, and sends no Authorization header but its own
 
   const answer = await http.request(url.replace('https', 'webcal'), { ...FEED, headers })
 
-  expect(answer).toMatchObject({ status: 401, body: 'нельзя', headers: { 'x-why': 'no' } })
+  expect(answer).toMatchObject({ status: 401, body: 'нельзя', url, headers: { 'x-why': 'no' } })
   expect(requests[0]?.headers).toMatchObject({ 'accept-encoding': 'gzip', depth: '1' })
   expect(requests[0]?.headers).not.toHaveProperty('authorization')
 })
@@ -56,8 +56,8 @@ describe('addresses', () => {
   test.each([
     ['https://127.0.0.1:8443/', 'blocked'],
     ['https://192.168.1.1/', 'blocked'],
-    ['https://localhost:8443/', 'unreachable'],
-    ['http://example.com/', 'unreachable'],
+    ['https://localhost:8443/', 'invalid_url'],
+    ['http://example.com/', 'insecure_url'],
   ])("the product's own client refuses %s", async (url, reason) => {
     expect(await outcome(url, FEED, createSafeHttp(systemNetwork))).toBe(reason)
   })
@@ -76,8 +76,8 @@ describe('addresses', () => {
 
   test.each([
     ['a private address', serve(ok, PRIVATE_HOST), 'blocked'],
-    ['an untrusted certificate', serve(ok, UNTRUSTED_HOST), 'unreachable'],
-    ["another host's certificate", serve(ok, 'a.b.example.com'), 'unreachable'],
+    ['an untrusted certificate', serve(ok, UNTRUSTED_HOST), 'tls'],
+    ["another host's certificate", serve(ok, 'a.b.example.com'), 'tls'],
     ['an unknown name', serve(ok, 'feeds.example.edu'), 'unreachable'],
     ['a dropped connection', serve((response) => response.destroy()), 'unreachable'],
   ])('fails on %s with nothing but a reason', async (_, url, reason) => {
@@ -85,7 +85,7 @@ describe('addresses', () => {
     vi.spyOn(process, 'emitWarning').mockImplementation(() => {})
     const error = await http.request(url, DAV).catch((error: unknown) => error)
 
-    expect(error).toMatchObject({ name: 'CalendarSyncError', message: reason, reason })
+    expect(error).toMatchObject({ name: 'SafeHttpError', message: reason, reason })
     expect(inspect(error)).not.toMatch(/example|\.ics|p:w/)
   })
 })
@@ -95,7 +95,7 @@ describe('redirects', () => {
     const last = serve(ok, 'cdn.example.org')
     const three = redirect(301, new URL(redirect(303, redirect(308, last))).pathname)
 
-    expect(await http.request(three, FEED)).toMatchObject({ body: 'ok' })
+    expect(await http.request(three, FEED)).toMatchObject({ body: 'ok', url: last })
     expect(await outcome(redirect(302, three))).toBe('redirect_blocked')
     expect(requests).toHaveLength(8)
   })
@@ -181,7 +181,7 @@ describe('time limits', () => {
     await vi.advanceTimersByTimeAsync(ms - 1)
     expect(settled).not.toHaveBeenCalled()
     await vi.advanceTimersByTimeAsync(1)
-    expect(await pending).toBe('unreachable')
+    expect(await pending).toBe('timeout')
   }
 
   /** A request that has reached the server. Each `send…` waits until the client has read it. */

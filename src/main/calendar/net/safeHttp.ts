@@ -1,7 +1,7 @@
 import type { Network } from '../../shell/shell.ts'
-import { CalendarSyncError, toSyncError } from '../syncError.ts'
 import { validateTarget } from './addressPolicy.ts'
-import { type Answer, createExchange, createTimeLimit } from './exchange.ts'
+import { createExchange, createTimeLimit, type SafeResponse } from './exchange.ts'
+import { classify, SafeHttpError } from './safeHttpError.ts'
 
 const TOTAL_TIMEOUT_MS = 30_000
 const MAX_REDIRECTS = 3
@@ -22,8 +22,8 @@ export interface SafeRequest {
 }
 
 export interface Http {
-  /** Resolves with the final answer whatever its status, and rejects with a `CalendarSyncError` only. */
-  request(url: string, request: SafeRequest): Promise<Answer>
+  /** Resolves with the final answer whatever its status, and rejects with a `SafeHttpError` only. */
+  request(url: string, request: SafeRequest): Promise<SafeResponse>
 }
 
 /** The client for addresses that users type: public HTTPS only, bounded in time, size and hops. */
@@ -43,7 +43,7 @@ export function createSafeHttp(network: Network): Http {
 
       const asksForGet = answer.status === 303
       if (redirects === MAX_REDIRECTS || (asksForGet && method !== 'GET')) {
-        throw new CalendarSyncError('redirect_blocked')
+        throw new SafeHttpError('redirect_blocked')
       }
       url = redirectTarget(url, location, request)
       if (asksForGet) body = undefined
@@ -53,16 +53,14 @@ export function createSafeHttp(network: Network): Http {
   return {
     async request(address, request) {
       const target = validateTarget(address, { allowWebcal: request.redirect.mode === 'any-https' })
-      if (!target.ok) {
-        throw new CalendarSyncError(target.reason === 'blocked' ? 'blocked' : 'unreachable')
-      }
+      if (!target.ok) throw new SafeHttpError(target.reason)
 
       const total = createTimeLimit()
       total.start(TOTAL_TIMEOUT_MS)
       try {
         return await follow(target.url, request, total.expired)
       } catch (error) {
-        throw toSyncError(error)
+        throw classify(error)
       } finally {
         total.stop()
       }
@@ -87,9 +85,9 @@ function basicAuthorization({ username, password }: Credentials): string {
 function redirectTarget(from: URL, location: string, { redirect }: SafeRequest): URL {
   const to = URL.parse(location, from.href)
   if (!to || (redirect.mode === 'same-origin' && to.origin !== from.origin)) {
-    throw new CalendarSyncError('redirect_blocked')
+    throw new SafeHttpError('redirect_blocked')
   }
   const target = validateTarget(to.href, { allowWebcal: false })
   if (target.ok) return target.url
-  throw new CalendarSyncError(target.reason === 'blocked' ? 'blocked' : 'redirect_blocked')
+  throw new SafeHttpError(target.reason === 'blocked' ? 'blocked' : 'redirect_blocked')
 }

@@ -9,10 +9,10 @@ import { aMeeting } from '../../../../test/support/builders.ts'
 import { anEvent, icsText } from '../../../../test/support/calendar/events.ts'
 import { MINUTE_MS } from '../../../shared/time.ts'
 import type { CalendarAdapter } from '../adapters/contract.ts'
+import { CalendarSyncError } from '../adapters/syncError.ts'
 import { createConnectionStore } from '../connections/connectionStore.ts'
 import { groupAndExpand } from '../ical/expand.ts'
 import { parseICalendarText } from '../ical/parse.ts'
-import { CalendarSyncError } from '../syncError.ts'
 import { createCalendarIpcDeps } from './calendarOperations.ts'
 
 const NOW = Date.parse('2026-03-10T10:00:00Z')

@@ -5,13 +5,13 @@ import {
   type CalendarConnectResponse,
   MAX_CALENDAR_CONNECTIONS,
 } from '@kelo/validation'
-import { errorName } from '../../../shared/errors.ts'
 import type { CalendarAdapter, CalendarSource, Transport } from '../adapters/contract.ts'
+import { type CalendarSyncErrorReason, toSyncError } from '../adapters/syncError.ts'
 import { addressOf, hostOf } from '../connections/address.ts'
 import type { Connections } from '../connections/connections.ts'
 import { type TargetReason, validateTarget } from '../net/addressPolicy.ts'
+import { safeErrorSummary } from '../safeErrorSummary.ts'
 import type { Sync } from '../sync.ts'
-import { type CalendarSyncErrorReason, toSyncError } from '../syncError.ts'
 import { withTimeout } from '../timeBox.ts'
 
 const PROBE_TIMEOUT_MS = 20_000
@@ -76,7 +76,8 @@ export function createConnect({ connections, adapter, sync, now }: ConnectDeps) 
     if (!isSaved) return refusal('storage_unavailable')
 
     sync.syncConnection(connectionId).catch((error: unknown) => {
-      console.error(`calendar: post-connect sync failed for ${connectionId}: ${errorName(error)}`)
+      const summary = safeErrorSummary(error)
+      console.error(`calendar: post-connect sync failed for ${connectionId}: ${summary}`)
     })
     return { status: 'connected', connectionId, name, ...(existing && { alreadyConnected: true }) }
   }

@@ -4,8 +4,8 @@ import { anEvent, icsText } from '../../../../../test/support/calendar/events.ts
 import { testNetwork } from '../../../../../test/support/calendar/network.ts'
 import { startRadicale } from '../../../../../test/support/calendar/radicale.ts'
 import { createSafeHttp, type Http } from '../../net/safeHttp.ts'
-import type { CalendarSyncError } from '../../syncError.ts'
 import type { CalDavSource } from '../contract.ts'
+import type { CalendarSyncError } from '../syncError.ts'
 import { createCaldavAdapter } from './caldav.ts'
 
 const MARCH = {
@@ -57,7 +57,7 @@ describe('servers that Radicale cannot play', () => {
         const answer = script[question] ?? 404
         asked.push(question)
         const isBody = typeof answer === 'string'
-        return { status: isBody ? 207 : answer, body: isBody ? answer : '', headers: {} }
+        return { status: isBody ? 207 : answer, body: isBody ? answer : '', headers: {}, url }
       },
     }
     return { asked, http, list: () => listing(http, SOURCE) }

@@ -1,5 +1,5 @@
-import type { Answer } from '../../net/exchange.ts'
-import { CalendarSyncError, isMissing } from '../../syncError.ts'
+import type { SafeResponse } from '../../net/exchange.ts'
+import { CalendarSyncError, isMissing } from '../syncError.ts'
 import { type Description, readCalendars, readDescription } from './multistatus.ts'
 import { type DavClient, failIfTroubled, MULTI_STATUS } from './requests.ts'
 
@@ -35,7 +35,7 @@ export async function discover(dav: DavClient, start: URL): Promise<URL[]> {
   throw new CalendarSyncError(isMissing(status) ? 'not_found' : 'protocol')
 }
 
-function descriptionIn({ status, body }: Answer, base: URL): Description {
+function descriptionIn({ status, body }: SafeResponse, base: URL): Description {
   return status === MULTI_STATUS ? readDescription(body, base) : { isCalendar: false }
 }
 

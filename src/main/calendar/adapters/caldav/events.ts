@@ -1,6 +1,6 @@
 import { parseICalendarText } from '../../ical/parse.ts'
-import type { Answer } from '../../net/exchange.ts'
-import { CalendarSyncError } from '../../syncError.ts'
+import type { SafeResponse } from '../../net/exchange.ts'
+import { CalendarSyncError } from '../syncError.ts'
 import { type DavClient, failIfTroubled, MULTI_STATUS } from './requests.ts'
 import { extractTagContents } from './xmlScanner.ts'
 
@@ -29,7 +29,7 @@ export async function fetchEvents(dav: DavClient, calendars: URL[]) {
 /** Asks a few calendars at a time, until all have answered or the answers outgrow the budget. */
 async function queryEach(dav: DavClient, calendars: URL[]) {
   const waiting = [...calendars]
-  const answers: Answer[] = []
+  const answers: SafeResponse[] = []
   let totalBytes = 0
   let isOverBudget = false
 

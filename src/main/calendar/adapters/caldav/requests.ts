@@ -1,8 +1,8 @@
 import type { TimeWindow } from '../../ical/expand.ts'
 import { toIcsUtc } from '../../ical/rule.ts'
-import type { Answer } from '../../net/exchange.ts'
+import type { SafeResponse } from '../../net/exchange.ts'
 import type { Credentials, Http } from '../../net/safeHttp.ts'
-import { CalendarSyncError, isRefusal } from '../../syncError.ts'
+import { CalendarSyncError, isRefusal } from '../syncError.ts'
 
 export const MULTI_STATUS = 207
 
@@ -62,6 +62,6 @@ export function createDavClient({ http, credentials, window, isOver }: DavClient
 }
 
 /** A server's passing trouble must not read as "no events", which would empty the cache. */
-export function failIfTroubled({ status }: Answer): void {
+export function failIfTroubled({ status }: SafeResponse): void {
   if (status === 408 || status === 429 || status >= 500) throw new CalendarSyncError('unreachable')
 }

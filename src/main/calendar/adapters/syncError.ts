@@ -1,3 +1,5 @@
+import { SafeHttpError } from '../net/safeHttpError.ts'
+
 export type CalendarSyncErrorReason =
   | 'auth'
   | 'not_found'
@@ -8,10 +10,7 @@ export type CalendarSyncErrorReason =
   | 'not_calendar'
   | 'protocol'
 
-/**
- * Holds a reason and nothing else, so that no address or password can leave through it: the errors of
- * the network quote them.
- */
+/** Holds a reason and nothing else, so that no address or password can leave through it. */
 export class CalendarSyncError extends Error {
   override readonly name = 'CalendarSyncError'
   readonly reason: CalendarSyncErrorReason
@@ -23,7 +22,10 @@ export class CalendarSyncError extends Error {
 }
 
 export function toSyncError(error: unknown): CalendarSyncError {
-  return error instanceof CalendarSyncError ? error : new CalendarSyncError('unreachable')
+  if (error instanceof CalendarSyncError) return error
+  const reason = error instanceof SafeHttpError ? error.reason : undefined
+  const isKept = reason === 'blocked' || reason === 'redirect_blocked' || reason === 'too_large'
+  return new CalendarSyncError(isKept ? reason : 'unreachable')
 }
 
 const isSuccess = (status: number) => status >= 200 && status < 300
