@@ -120,10 +120,13 @@ test('the focus goes on with the work, and is never lost with what it was on', a
 
   await test.step('the agent opens on its question, and gives the focus back', async () => {
     await signIn(page, app, backend.addAccount())
-    await button(page, 'Открыть агента').press('Enter')
-    await expect(agent.field).toBeFocused()
-    await button(page, 'Скрыть агента').press('Enter')
-    await expect(button(page, 'Открыть агента')).toBeFocused()
+    for (const width of [1280, 620]) {
+      await page.setViewportSize({ width, height: 800 })
+      await button(page, 'Открыть агента').press('Enter')
+      await expect(agent.field).toBeFocused()
+      await button(page, 'Скрыть агента').press('Enter')
+      await expect(button(page, 'Открыть агента')).toBeFocused()
+    }
   })
 })
 

@@ -114,10 +114,10 @@ test('the models are listed by cost, and cannot be changed during a question', a
   expect(picker.disabled).toBe(true)
 })
 
-test('the compact panel takes the focus, and closes layer by layer', async () => {
+test('the compact panel closes layer by layer', async () => {
   const { show, state } = await renderPanel({ state: { agentOpen: true } })
   show('compact')
-  expect(document.activeElement).toBe(button('Скрыть агента'))
+  field().focus()
   await click(button('Прикрепить запись'))
   press('Escape')
   expect(screen.queryByPlaceholderText('Поиск записей…')).toBeNull()

@@ -1,5 +1,5 @@
 import { classNames, Icon, KeloAgentMark, Resizer } from '@kelo/ui'
-import { type KeyboardEvent, type ReactNode, useId, useLayoutEffect, useRef } from 'react'
+import { type KeyboardEvent, type ReactNode, useId } from 'react'
 import { flushSync } from 'react-dom'
 import { useTranslation } from 'react-i18next'
 import { useAppActions, useAppState } from '../../state/useApp.ts'
@@ -12,28 +12,11 @@ interface RailProps {
   children: ReactNode
 }
 
-/** Takes the focus as the panel covers the screen. */
-function useRailFocus(presentation: Presentation) {
-  const rail = useRef<HTMLElement>(null)
-  const hideButton = useRef<HTMLButtonElement>(null)
-
-  useLayoutEffect(() => {
-    const focused = document.activeElement
-    const isInside = rail.current?.contains(focused)
-    if (presentation === 'compact' && !isInside && !focused?.closest('[role="dialog"]')) {
-      hideButton.current?.focus()
-    }
-  }, [presentation])
-
-  return { rail, hideButton }
-}
-
 /** The panel's frame: its header, its edge and its place in the order of the keyboard. */
 export function Rail({ presentation, activity, children }: RailProps) {
   const { t } = useTranslation('agentPanel')
   const { toggleAgent, setAgentWidth, setResizingPanel } = useAppActions()
   const width = useAppState((state) => state.agentWidth)
-  const { rail, hideButton } = useRailFocus(presentation)
   const titleId = useId()
   const compact = presentation === 'compact'
 
@@ -52,7 +35,6 @@ export function Rail({ presentation, activity, children }: RailProps) {
 
   return (
     <aside
-      ref={rail}
       className={classNames('agent-rail', compact && 'compact')}
       hidden={presentation === 'hidden'}
       tabIndex={-1}
@@ -81,7 +63,6 @@ export function Rail({ presentation, activity, children }: RailProps) {
           </div>
           <AgentChatSwitcher presentation={presentation} />
           <button
-            ref={hideButton}
             type="button"
             className="icon-btn"
             aria-label={t('hideAgentAriaLabel')}
