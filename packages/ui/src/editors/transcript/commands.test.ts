@@ -1,7 +1,7 @@
 import { getSchema } from '@tiptap/core'
 import { type Command, EditorState, TextSelection } from '@tiptap/pm/state'
 import { expect, test } from 'vitest'
-import { glueBackward, reassign, splitTurn } from './commands.ts'
+import { glueBackward, glueWithPrevious, reassign, splitTurn } from './commands.ts'
 import { plainExtensions } from './extensions.ts'
 import { groupRuns, identifyRuns } from './runs.ts'
 import { createSegmentCodec, type Segments } from './segments.ts'
@@ -58,6 +58,18 @@ test.each([
   [['a s1 00:01 Привет', 'b s2 00:05 |Д|а'], false],
 ])('Backspace joins %j into %j', (before, after) => {
   expect(run(glueBackward, before)).toEqual(after)
+})
+
+test.each([
+  [['a s1 00:01 Привет', 'b s2 00:05 Да, |ещё'], ['a s1 00:01 Привет Да, |ещё']],
+  [['a s1 00:01 При|вет', 'b s2 00:05 Да'], ['a s1 00:01 При|вет Да']],
+  [['a s1 00:01 |Привет', 'b s2 00:05 Да'], ['a s1 00:01 Привет |Да']],
+  [
+    ['a s1 00:01 Привет', 'b s2 00:05 Да', 'c s1 00:09 По|ка'],
+    ['a s1 00:01 Привет |Да', 'c s1 00:09 Пока'],
+  ],
+])('joining a turn to the one before keeps the caret of these two in %j', (before, after) => {
+  expect(run(glueWithPrevious('b'), before)).toEqual(after)
 })
 
 test('reassigning to the same speaker or an unknown turn does nothing', () => {

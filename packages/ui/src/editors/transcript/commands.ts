@@ -1,6 +1,6 @@
 import { closeHistory } from '@tiptap/pm/history'
 import type { Node } from '@tiptap/pm/model'
-import { type Command, TextSelection, type Transaction } from '@tiptap/pm/state'
+import { type Command, Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { groupRuns, newSegmentId, type Run, retag, turnOf } from './runs.ts'
 import { interpolateTc } from './timecode.ts'
 
@@ -40,8 +40,7 @@ function needsSpaceBetween(upper: Node, lower: Node): boolean {
   return /\S$/.test(upper.lastChild?.text ?? '') && /^\S/.test(lower.textContent)
 }
 
-function glue(tr: Transaction, run: Run | undefined): boolean {
-  if (!run) return false
+function glue(tr: Transaction, run: Run): boolean {
   const [first, ...rest] = run.paragraphs
   const upper = tr.doc.maybeChild(first.index - 1)
   if (!upper) return false
@@ -59,7 +58,15 @@ const findRun = (doc: Node, segmentId: string) =>
 export function glueWithPrevious(segmentId: string): Command {
   return (state, dispatch) => {
     const tr = closeHistory(state.tr)
-    if (!glue(tr, findRun(state.doc, segmentId))) return false
+    const run = findRun(state.doc, segmentId)
+    if (!run || !glue(tr, run)) return false
+    // The focus comes into the text, where the next words are not meant for a turn out of sight.
+    const $joint = tr.doc.resolve(tr.mapping.map(run.paragraphs[0].pos + 1))
+    const withCaret = tr.doc.child(tr.selection.$from.index(0))
+    const isUntouched = state.selection.eq(Selection.atStart(state.doc))
+    if (isUntouched || turnOf(withCaret).segmentId !== turnOf($joint.parent).segmentId) {
+      tr.setSelection(new TextSelection($joint))
+    }
     dispatch?.(tr)
     return true
   }
@@ -72,7 +79,7 @@ export const glueBackward: Command = (state, dispatch) => {
 
   const { tr } = state
   const run = groupRuns(state.doc).find((one) => one.paragraphs[0].index === $from.index(0))
-  if (!glue(tr, run)) return false
+  if (!run || !glue(tr, run)) return false
   dispatch?.(tr.scrollIntoView())
   return true
 }
