@@ -4,6 +4,7 @@ import { describe, expect, test, vi } from 'vitest'
 import { pageObjects, push } from '../../../../../test/support/page/fakePage.ts'
 import { startRecordingApp } from '../../../../../test/support/page/recordingApp.ts'
 import { settle } from '../../../../../test/support/page/startApp.tsx'
+import type { KeloApi } from '../../../../shared/api/index.ts'
 import { playback } from '../../playback/playback.ts'
 import { allJobs } from '../jobs/slots.ts'
 
@@ -35,14 +36,18 @@ describe('the gates', () => {
     expect(state()).toMatchObject({ route: 'recording', recording: { phase: 'recording' } })
   })
 
-  test('without the models, their download starts in place of the capture', async () => {
-    const modelStatus = { state: 'absent', progress: 0 } as const
-    const { kelo, record, state } = await startRecordingApp({ state: { modelStatus } })
+  test('without the models, their download starts in place of the capture, until they are back', async () => {
+    const getModelStatus = vi.fn<KeloApi['getModelStatus']>()
+    getModelStatus.mockResolvedValue({ state: 'absent', progress: 0 })
+    const { kelo, record, state } = await startRecordingApp({ api: { getModelStatus } })
     await record()
-
     expect(state().modelAlertOpen).toBe(true)
     expect(kelo.startModelDownload).toHaveBeenCalledOnce()
     expect(kelo.startCapture).not.toHaveBeenCalled()
+
+    getModelStatus.mockResolvedValue({ state: 'ready', progress: 100 })
+    await record()
+    expect(kelo.startCapture).toHaveBeenCalledOnce()
   })
 
   test('the tray starts nothing behind a screen that would hide its controls', async () => {

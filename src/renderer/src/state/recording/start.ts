@@ -37,7 +37,7 @@ export interface RecordingStart {
 
 export interface StartDeps extends ModuleDeps {
   jobs: Pick<Jobs, 'requireCapacity' | 'add' | 'replace' | 'drop'>
-  models: Pick<Models, 'requireModels' | 'requireModelFiles'>
+  models: Pick<Models, 'requireModelFiles'>
   playback: Pick<PlaybackController, 'setCaptureBlocked'>
 }
 
@@ -85,7 +85,6 @@ export function createRecordingStart(deps: StartDeps) {
     }
     return (
       jobs.requireCapacity(({ source }) => source === 'recording') &&
-      models.requireModels() &&
       !store.get().recordingPreparing
     )
   }
