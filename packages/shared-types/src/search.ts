@@ -10,14 +10,12 @@ export interface SearchHit {
   /** At most three matching passages. */
   fragments: SearchFragment[]
   kind?: MeetingKind
-  /** One of the best meetings of the day, the tag or the person that the question names. */
-  fitsHints?: boolean
 }
 
 export interface SearchFragment {
   tc: string
   speakerName: string
   text: string
-  /** How many of the question's words it holds, or the meeting's title, names aside. */
-  matches?: number
+  /** What of the question it or its meeting fits, and how much that counts. */
+  matches?: Record<string, number>
 }

@@ -78,7 +78,7 @@ function assemble(db: Connection, { now = Date.now, embedder }: MeetingStoreDbOp
     dueWrites: tables.dueWrites,
 
     search: createMeetingSearch(tables),
-    searchForAgent: createAgentSearch({ ...tables, vectorLeg: vectors.vectorLeg, now }),
+    searchForAgent: createAgentSearch({ ...tables, vectorLeg: vectors.vectorLeg }),
     ...vectors,
     vectorSearchEnabled: () => vecEnabled,
 

@@ -1,5 +1,5 @@
 import { openMeetingStoreDb } from '../../../src/main/store/meetingStoreDb.ts'
-import { addDays } from '../../../src/shared/localDays.ts'
+import { addDays, startOfWeekMonday } from '../../../src/shared/localDays.ts'
 import { formatDate } from '../../../src/shared/meetings/meetingDate.ts'
 import { aMeeting, aSegment, aSpeaker } from '../../support/builders.ts'
 import { signIn } from '../support/signIn.ts'
@@ -40,26 +40,39 @@ test('a question gets the passage of a lecture, the meeting of yesterday and the
   expect(daily).not.toContain('Решили задачу 121')
 })
 
-test('an answer for which the service names no source stands over the meeting that matched', async ({
+test('an answer for which the service names no source stands over the passage that fits the question', async ({
   page,
   kelo,
   backend,
 }) => {
   const anna = { speakers: [aSpeaker({ name: 'Анна' })] }
-  const turns = ['раз', 'два', 'три'].map((text, at) =>
-    aSegment({ id: `g${at}`, tc: `00:0${at}`, text: `${text} ${'подробности '.repeat(20)}` }),
-  )
+  const turns = (...texts: string[]) =>
+    texts.map((text, at) => aSegment({ id: `g${at}`, tc: `00:0${at}`, text }))
+  const opening = ['Привет, всем слышно?', 'Да, слышно.']
+  const thursday = formatDate(addDays(startOfWeekMonday(addDays(new Date(), -4)), 3))
   const index = openMeetingStoreDb({ dbDir: kelo.userData })
-  index.add(aMeeting({ id: 'long', title: 'Созвон', ...anna, segments: turns }))
-  const rent = aSegment({ tc: '00:07', text: 'Аренда стоит сорок тысяч.' })
-  index.add(aMeeting({ id: 'rent', title: 'Офис', segments: [rent] }))
+  for (const meeting of [
+    { title: 'Созвон', ...anna, segments: turns(...opening, 'подробности '.repeat(20)) },
+    { title: 'Офис', segments: turns(...opening, 'Аренда стоит сорок тысяч.') },
+    { title: 'Логотип', date: thursday, segments: turns('Привет.', 'Берём второй вариант.') },
+    { title: 'Сроки', segments: turns('Что обсуждали в четверг, сдаём в четверг.') },
+    { title: 'Встреча с юристом', segments: turns(...opening, 'Право переходит после оплаты.') },
+  ]) {
+    index.add(aMeeting({ id: meeting.title, ...meeting }))
+  }
   index.close()
 
   const app = await kelo.launch()
   await signIn(page, app, backend.addAccount({ hasCloudConsent: true }))
   const panel = agentPanel(page)
   await panel.open()
-  backend.agent.reply({ answer: 'Сорок тысяч.', citation: [] })
-  await panel.ask('Что Анна говорила про аренду?')
-  await expect(panel.last.getByRole('button', { name: /^Офис · .+ · 00:07$/ })).toBeVisible()
+  for (const [question, source] of [
+    ['Что Анна говорила про аренду?', /^Офис · .+ · 00:02$/],
+    ['Что обсуждали в четверг?', /^Логотип · .+ · 00:01$/],
+    ['Что обсуждали с юристом?', /^Встреча с юристом · .+ · 00:02$/],
+  ] as const) {
+    backend.agent.reply({ answer: question, citation: [] })
+    await panel.ask(question)
+    await expect(panel.last.getByRole('button', { name: source })).toBeVisible()
+  }
 })

@@ -11,10 +11,6 @@ const TAG_LISTING_LIMIT = 50
 interface Ranking {
   scope: Scope
   scores: Scores
-  /** Meetings that are among the hits whatever their rank. */
-  reserved?: ReadonlySet<string>
-  /** Those of them that fit the question's hints. */
-  fitting?: ReadonlySet<string>
   /** At most `cap` fragments of a meeting. */
   fragmentsOf(meetingId: string, cap: number): SearchFragment[]
 }
@@ -22,26 +18,19 @@ interface Ranking {
 /** The best meetings first, up to the one that uses up the budget of fragments. */
 export function rankedHits(
   meetings: Pick<MeetingReads, 'meetingMeta'>,
-  { scope, scores, reserved = new Set(), fitting = new Set(), fragmentsOf }: Ranking,
+  { scope, scores, fragmentsOf }: Ranking,
 ): SearchHit[] {
   const hits: SearchHit[] = []
   let budget = MAX_TOTAL_FRAGMENTS
-  // So that each reserved place has room.
-  const share = Math.min(MAX_FRAGMENTS_PER_MEETING, Math.floor(budget / reserved.size))
-  const places = [...scores].sort(
-    ([a, aScore], [b, bScore]) =>
-      Number(reserved.has(b)) - Number(reserved.has(a)) || bScore - aScore,
-  )
-  for (const [meetingId, score] of places) {
+  for (const [meetingId, score] of [...scores].sort(([, a], [, b]) => b - a)) {
     if (budget === 0) break
     const meta = meetings.meetingMeta(meetingId)
     if (meta?.project !== scope.project) continue
-    const fragments = fragmentsOf(meetingId, Math.min(share, budget))
+    const fragments = fragmentsOf(meetingId, Math.min(MAX_FRAGMENTS_PER_MEETING, budget))
     budget -= fragments.length
-    const fitsHints = fitting.has(meetingId) && { fitsHints: true }
-    hits.push({ meetingId, ...meta, score, fragments, ...fitsHints })
+    hits.push({ meetingId, ...meta, score, fragments })
   }
-  return hits.sort((a, b) => b.score - a.score)
+  return hits
 }
 
 /** Answers an empty query: the newest of the meetings that the selected tags admit. */

@@ -3,7 +3,7 @@ import type { SearchRequest } from '@kelo/validation'
 import { foldLetters } from '../../../shared/foldLetters.ts'
 import type { Tables } from '../tables/tables.ts'
 import { createTagListing, rankedHits } from './hits.ts'
-import { fuseLegs } from './rankFusion.ts'
+import { addRanks, FLAT, type Scores } from './rankFusion.ts'
 import { ftsString, readRequest } from './request.ts'
 import { createSearchReads, IN_SCOPE, NEWEST_FIRST, type Scope } from './searchReads.ts'
 import { createSpellings, withoutYo } from './spellings.ts'
@@ -34,10 +34,13 @@ export function createMeetingSearch({ db, meetings }: Pick<Tables, 'db' | 'meeti
 
     const segments = reads.matchSegments(spellingsOf(query).map(ftsString).join(' OR '), scope)
     const substring = { ...scope, text: foldLetters(query) }
-    const legs = [segments.ids, searchTitles.all(substring), searchTags.all(substring)]
+    const scores: Scores = new Map()
+    for (const ids of [segments.ids, searchTitles.all(substring), searchTags.all(substring)]) {
+      addRanks(scores, ids, FLAT)
+    }
     return rankedHits(meetings, {
       scope,
-      scores: fuseLegs(legs.map((ids) => ({ ids, weight: 1 }))),
+      scores,
       fragmentsOf: (meetingId, cap) => segments.fragmentsOf(meetingId).slice(0, cap),
     })
   }

@@ -1,22 +1,17 @@
-/** Flattens the difference between neighbouring ranks, so that no single leg decides alone. */
-export const K = 60
-
-/** One way of finding meetings: their ids, best first. An id counts where it first appears. */
-export interface Leg {
-  ids: readonly string[]
-  weight: number
-}
-
 /** Scores by meeting id. The map's own order breaks ties. */
 export type Scores = Map<string, number>
 
-/** Reciprocal-rank fusion. Meetings are listed in the order in which the legs first name them. */
-export function fuseLegs(legs: readonly Leg[]): Scores {
-  const scores: Scores = new Map()
-  for (const { ids, weight } of legs) {
-    for (const id of new Set(ids)) {
-      scores.set(id, (scores.get(id) ?? 0) + weight / (K + ids.indexOf(id)))
-    }
+/** Neighbouring ranks count nearly the same, so what is found in several ways comes first. */
+export const FLAT = 60
+/** The second counts half of the first, so the best of each way of finding come first. */
+export const STEEP = 1
+
+/**
+ * Reciprocal-rank fusion: adds what one way of finding meetings says for each of them. The best id
+ * comes first, and one that is repeated counts where it first appears.
+ */
+export function addRanks(scores: Scores, ids: readonly string[], slope: number, weight = 1): void {
+  for (const id of new Set(ids)) {
+    scores.set(id, (scores.get(id) ?? 0) + weight / (slope + ids.indexOf(id)))
   }
-  return scores
 }

@@ -11,12 +11,13 @@ import {
   textsOf,
 } from '../../../../../test/support/archive/searchLibrary.ts'
 import { aSegment, aSpeaker } from '../../../../../test/support/builders.ts'
-import { DAY_MS } from '../../../../shared/time.ts'
+import { addDays } from '../../../../shared/localDays.ts'
+import { formatDate } from '../../../../shared/meetings/meetingDate.ts'
 
-const now = () => Date.parse('2026-06-02T12:00:00Z')
+const daysAgo = (days: number) => formatDate(addDays(new Date(2026, 5, 2), -days))
 
 function agentOver(meetings: Meeting[]) {
-  const store = libraryOf(meetings, { now })
+  const store = libraryOf(meetings)
   return (query: string, more: Partial<SearchRequest> = {}) =>
     store.searchForAgent({ query, project, ...more })
 }
@@ -83,6 +84,7 @@ describe('an ordinary question', () => {
     saying('news', ['По Альфе новое одно: акт подписан.']),
     saying('vacation', ['Отпуск с понедельника.']),
     saying('tagged', ['Заявление готово.'], { tags: ['отпуск'] }),
+    saying('concert', ['We saw The Who.']),
     ...[1, 2, 3, 4].map((n) => saying(`unnamed${n}`, ['Слышно?'], { title: 'Новая встреча' })),
   ]
 
@@ -96,6 +98,8 @@ describe('an ordinary question', () => {
     ['Что нового по Альфе?', 'По Альфе новое одно: акт подписан.'],
     ['What did Zoë say about goats?', 'Goats chew through cables.'],
     ['Когда отпуск?', 'Отпуск с понедельника.'],
+    ['What about The Who?', 'We saw The Who.'],
+    ['А что там?', 'Там Ubuntu 24.04.'],
   ])('finds what was said: %s', async (question, answer) => {
     const texts = (await agentOver(library)(question)).flatMap((hit) => textsOf(hit) ?? [])
     expect(texts).toContain(answer)
@@ -136,7 +140,7 @@ test('an old meeting of a daily series is found by what was said only there', as
   const series = Array.from({ length: 60 }, (_, n) =>
     saying(`daily${n}`, ['Начинаем планёрку', n === 0 ? 'Отпуск с пятого' : 'Работаем'], {
       title: 'Планёрка',
-      date: new Date(now() + (n - 60) * DAY_MS).toISOString().slice(0, 10),
+      date: daysAgo(60 - n),
     }),
   )
   const elsewhere = saying('hr', Array(400).fill('Отпуск'), { project: 'Кадры' })
@@ -144,34 +148,14 @@ test('an old meeting of a daily series is found by what was said only there', as
   expect(ids).toEqual(expect.arrayContaining(['daily0', 'daily59']))
 })
 
-describe('scores', () => {
-  const undated = { date: '' }
-
-  test.each<[string, Partial<Meeting>, number]>([
-    ['a transcript', { ...undated, segments: [aSegment({ text: 'смета' })] }, 1 / 60],
-    ['a title', { ...undated, title: 'Смета' }, 0.6 / 60],
-    ['a tag', { ...undated, tags: ['новая смета'] }, 1 / 60],
-    ['a summary', { ...undated, ...summarized('Смета') }, 0.25 / 60],
-    ['a title 90 days old', { date: '2026-03-04', title: 'Смета' }, (0.6 + 0.4 * 0.5) / 60],
-    ['a tag that the question names', { ...undated, tags: ['сметы'] }, 1 / 60 + 0.01],
-  ])('weighs a match in %s', async (_where, fields, score) => {
-    const [hit] = await agentOver([saying('m1', ['привет'], fields)])('смета')
-    expect(hit?.score).toBeCloseTo(score, 9)
-  })
-
-  test('lets a fresh summary pass an old title, but not an old transcript', async () => {
-    const ask = agentOver([
-      saying('title', ['привет'], { date: '2024-01-01', title: 'Смета' }),
-      saying('summary', ['привет'], { date: '2026-06-01', ...summarized('Смета') }),
-      saying('spoken', ['смета'], { date: '2023-01-01' }),
-    ])
-    const hits = await ask('смета')
-    expect(idsOf(hits)).toEqual(['spoken', 'summary', 'title'])
-    expect(hits[1]?.score).toBeCloseTo(0.010782, 6)
-    expect(hits[2]?.score).toBeCloseTo(0.010007, 6)
-    expect(await ask('смета', { meetingId: 'summary' })).toEqual([])
-    expect((await ask('смета', { meetingId: 'spoken' }))[0]?.score).toBe(1 / 60)
-  })
+test('of many meetings that report on the same, the newest are sent', async () => {
+  const weekly = Array.from({ length: 30 }, (_, n) =>
+    saying(`week${n}`, [`Готовность ${n} процентов${', если не считать мелочей'.repeat(n)}`], {
+      date: daysAgo(7 * (30 - n)),
+    }),
+  )
+  const ids = idsOf(await agentOver(weekly)('Какая сейчас готовность?'))
+  expect(ids).toEqual(expect.arrayContaining(['week29', 'week28']))
 })
 
 describe('hints', () => {
@@ -190,7 +174,7 @@ describe('hints', () => {
 
   test.each([
     ['Анна', ['may', 'april']],
-    ['Анна апрель 2026', ['april']],
+    ['Анна апрель 2026', ['april', 'may']],
     ['Орлова смета', ['may', 'silent', 'april']],
     ['смета январь 2020', ['silent', 'may']],
   ])('lift or supply meetings, and exclude none: %s', async (query, ids) => {
@@ -205,13 +189,10 @@ test('the meetings of a named day are sent, whatever matches elsewhere', async (
   const day = { date: '2026-03-03' }
   const quiet = [saying('quiet1', ['привет'], day), saying('quiet2', ['пока'], day)]
   const embedder = { embedQuery: embedByAngle, embedPassage: embedByAngle }
-  const store = libraryOf([...busy, ...quiet], { now, embedder })
+  const store = libraryOf([...busy, ...quiet], { embedder })
   await store.indexPendingVectors(64)
   const hits = await store.searchForAgent({ query: 'Что решили в марте?', project })
-  expect(hits.filter((hit) => hit.fitsHints).map((hit) => hit.meetingId)).toEqual([
-    'quiet1',
-    'quiet2',
-  ])
+  expect(idsOf(hits).slice(0, 2)).toEqual(['quiet1', 'quiet2'])
   expect(hits.flatMap((hit) => hit.fragments)).toHaveLength(20)
 })
 
@@ -233,7 +214,7 @@ test('the newest meetings of a title that the question names are sent, whatever 
     saying(`busy${n}`, Array(3).fill('решили'), { title: 'Созвон' }),
   )
   const ids = idsOf(await agentOver([...series, ...busy])('Что решили на планерках?'))
-  expect(ids.filter((id) => id.startsWith('planning'))).toEqual([
+  expect(ids.filter((id) => id.startsWith('planning')).slice(0, 3)).toEqual([
     'planning4',
     'planning3',
     'planning2',
@@ -250,7 +231,7 @@ test('a question about a day is about that day, also if its words are tags or na
     ['Что решили 3 марта 2026 по бюджету?', 'бюджет решили урезать'],
     ['Что было у Анны 3 марта 2026?', 'Анна решила'],
   ]) {
-    const hit = (await ask(String(question))).find(({ fitsHints }) => fitsHints)
+    const [hit] = await ask(String(question))
     expect([hit?.meetingId, hit?.fragments[0]?.text]).toEqual(['day', answer])
   }
 })
@@ -279,27 +260,32 @@ describe('scope', () => {
 })
 
 describe('fragments', () => {
-  test('tell how many words of the question they and the title hold, names aside', async () => {
+  test('tell what of the question they fit: their words most, their heading less, small talk least', async () => {
     const speakers = [aSpeaker({ name: 'Анна' })]
     const ask = agentOver([
-      saying('named', ['Анна, решили?'], { title: 'Созвон', speakers }),
-      saying('answer', ['Отпуск с пятого'], { title: 'Планёрка' }),
+      saying('named', ['Олег, решили?'], { title: 'Созвон', speakers }),
+      saying('answer', ['Отпуск с пятого'], { title: 'Планёрка', date: daysAgo(0) }),
     ])
-    const hits = await ask('Что Анна решила на планёрке про отпуск?')
+    const hits = await ask('Что Анна решила 2 июня 2026 на планёрке про отпуск?')
     const matches = hits.map((hit) => [hit.meetingId, hit.fragments[0]?.matches])
-    expect(Object.fromEntries(matches)).toEqual({ named: 1, answer: 2 })
+    expect(Object.fromEntries(matches)).toEqual({
+      named: { решил: 0.1, 'heading: ан': 0.4, 'heading: анна': 0.4 },
+      answer: { отпуск: 1, 'heading: планерк': 0.4, day: 1.5 },
+    })
   })
 
-  test('are the matching turns, one for each timecode, else the first turns', async () => {
+  test('are the matching turns, one for each timecode, else the longest', async () => {
     const turns = ['00:01', '00:01', '00:03', '00:04', '00:05'].map((tc, n) =>
       aSegment({ id: `g${n}`, tc, text: `смета ${n}` }),
     )
     const [spoken, titled] = await agentOver([
       saying('spoken', [], { segments: turns }),
-      saying('titled', ['раз', 'два', 'три', 'четыре'], { title: 'Смета' }),
+      saying('titled', ['Привет', 'Слышно?', 'Берём второй вариант', 'Да, слышно'], {
+        title: 'Смета',
+      }),
     ])('смета')
     expect(textsOf(spoken)).toEqual(['смета 0', 'смета 2', 'смета 3'])
-    expect(textsOf(titled)).toEqual(['раз', 'два', 'три'])
+    expect(textsOf(titled)).toEqual(['Берём второй вариант', 'Да, слышно', 'Слышно?'])
   })
 
   test('of a meeting found by meaning alone are its nearest turns, in spoken order', async () => {
@@ -313,7 +299,6 @@ describe('fragments', () => {
     await store.indexPendingVectors(64)
 
     const [hit] = await store.searchForAgent({ query: ' Что с деньгами? ', project })
-    expect(hit?.score).toBe(0.25 / 60)
     expect(textsOf(hit)).toEqual(['у30', 'у10', 'у20'])
     expect(questions).toEqual(['Что с деньгами?'])
   })

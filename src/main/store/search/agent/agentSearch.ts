@@ -4,32 +4,39 @@ import type { Tables } from '../../tables/tables.ts'
 import type { VectorIndex } from '../../vectors/vectorIndex.ts'
 import type { VectorHit } from '../../vectors/vectorRows.ts'
 import { createTagListing, MAX_TOTAL_FRAGMENTS, rankedHits } from '../hits.ts'
+import { addRanks, type Scores, STEEP } from '../rankFusion.ts'
 import { ftsString, readRequest } from '../request.ts'
 import type { Scope, SegmentMatches } from '../searchReads.ts'
 import { createSpellings } from '../spellings.ts'
 import { createAgentReads, TRANSCRIBED } from './agentReads.ts'
-import { scoreMeetings } from './agentScores.ts'
+import { evidenceIn } from './evidence.ts'
 import {
   buildLexicalMatchers,
   isWholeStem,
   type LexicalMatcher,
-  type LexicalRow,
   rankByLexicalMatch,
+  wordsIn,
 } from './lexicalMatch.ts'
 import { passageOf } from './passage.ts'
 import { buildQueryPlan, type QueryPlan } from './queryPlan.ts'
 
 const LEXICAL_LEG_LIMIT = 50
 
+// Beside 1 for the words that were said, and for those of the card.
+const RECENCY_WEIGHT = 0.5
+const VEC_WEIGHT = 0.25
+/** For the meetings of a day that the question names: more than they could lack otherwise. */
+const BOOST = 3
+/** How many of them get it. */
+const BOOSTED_MEETINGS = 6
+
 /** What is looked for. */
 type SearchWords = Pick<QueryPlan, 'terms' | 'phrases'>
 
-interface AgentSearchDeps extends Pick<Tables, 'db' | 'meetings'>, Pick<VectorIndex, 'vectorLeg'> {
-  now: () => number
-}
+type AgentSearchDeps = Pick<Tables, 'db' | 'meetings'> & Pick<VectorIndex, 'vectorLeg'>
 
 /** Finds the meetings of one project that are most likely to answer a question. */
-export function createAgentSearch({ db, meetings, vectorLeg, now }: AgentSearchDeps) {
+export function createAgentSearch({ db, meetings, vectorLeg }: AgentSearchDeps) {
   const reads = createAgentReads(db)
   const spellingsOf = createSpellings(db)
   const tagListing = createTagListing(db, TRANSCRIBED)
@@ -37,46 +44,45 @@ export function createAgentSearch({ db, meetings, vectorLeg, now }: AgentSearchD
   /**
    * For SQLite, a word counts the less the longer the turn is. So an hour of one speaker, in which all
    * words of the question meet, would come after every short turn with the commonest of them. The
-   * rare words are therefore also looked for alone.
+   * rare words are therefore also looked for alone, and the turns with the rarest come first.
    */
-  function matchSegments(plan: SearchWords, scope: Scope): SegmentMatches {
-    const all = reads.matchSegments(buildAgentFtsQuery(plan), scope)
+  function matchSegments(words: SearchWords, scope: Scope): SegmentMatches {
+    const all = reads.matchSegments(buildAgentFtsQuery(words), scope)
     if (all.ids.length <= MAX_TOTAL_FRAGMENTS) return all
-    const queryFor = (terms: string[]) => buildAgentFtsQuery({ terms, phrases: [] })
-    const rareTerms = plan.terms.filter((term) => reads.isRare(queryFor([term]), scope))
-    const telling = reads.matchSegments(queryFor(rareTerms), scope)
+    const found = words.terms
+      .map((term) => buildAgentFtsQuery({ terms: [term], phrases: [] }))
+      .filter((expression) => reads.isRare(expression, scope))
+      .map((expression) => reads.matchSegments(expression, scope))
+      .sort((a, b) => a.ids.length - b.ids.length)
+      .concat(all)
     return {
-      ids: [...telling.ids, ...all.ids],
-      fragmentsOf: (id) => [...telling.fragmentsOf(id), ...all.fragmentsOf(id)],
+      ids: found.flatMap(({ ids }) => ids),
+      fragmentsOf: (id) => found.flatMap(({ fragmentsOf }) => fragmentsOf(id)),
     }
   }
 
-  function computeCandidateIds({ filters }: QueryPlan, scope: Scope): string[] {
-    const dated = filters.dateRange && reads.inDateRange(filters.dateRange, scope)
-    const [first = [], ...others] = [
-      filters.tags && reads.withTags(filters.tags, scope),
-      filters.participants && reads.withParticipants(filters.participants, scope),
-      dated,
-    ].filter((ids) => ids !== undefined)
-    const required = others.map((ids) => new Set(ids))
-    const fitting = first.filter((id) => required.every((ids) => ids.has(id)))
-    // «что решили вчера по бюджету» is about yesterday, though only other meetings have that tag.
-    return fitting.length > 0 ? fitting : (dated ?? [])
+  /** The best meetings of the day, or of the month, that the question names. */
+  function computeCandidateIds({ dateRange }: QueryPlan, scope: Scope, scores: Scores): string[] {
+    const scoreOf = (id: string) => scores.get(id) ?? 0
+    const ids = dateRange ? reads.inDateRange(dateRange, scope) : []
+    return ids.sort((a, b) => scoreOf(b) - scoreOf(a)).slice(0, BOOSTED_MEETINGS)
   }
 
   /**
    * What matched by word, else what lies nearest in meaning. A meeting found in another way shows the
-   * turns with the most words of the question, and if there are none, how it begins.
+   * turns with the most words of the question, and of equals the longest, as a greeting is short.
    */
   function fragmentPicker(
     matchers: readonly LexicalMatcher[],
     segments: SegmentMatches,
     nearest: readonly VectorHit[],
   ) {
-    function withMostWords(meetingId: string): SearchFragment[] {
+    function mostTelling(meetingId: string): SearchFragment[] {
       const fragments = reads.fragments(meetingId)
-      const counts = new Map(fragments.map((one) => [one, countMatches(one.text, matchers)]))
-      return fragments.sort((a, b) => (counts.get(b) ?? 0) - (counts.get(a) ?? 0))
+      const counts = new Map(fragments.map((one) => [one, wordsIn(one.text, matchers).length]))
+      return fragments.sort(
+        (a, b) => (counts.get(b) ?? 0) - (counts.get(a) ?? 0) || b.text.length - a.text.length,
+      )
     }
 
     return (meetingId: string, cap: number): SearchFragment[] => {
@@ -85,7 +91,7 @@ export function createAgentSearch({ db, meetings, vectorLeg, now }: AgentSearchD
       const near = nearest.filter((hit) => hit.meetingId === meetingId).map((hit) => hit.segmentId)
       return near.length > 0
         ? reads.fetchFragmentsForSegments(meetingId, near.slice(0, cap))
-        : withMostWords(meetingId).slice(0, cap)
+        : mostTelling(meetingId).slice(0, cap)
     }
   }
 
@@ -96,39 +102,38 @@ export function createAgentSearch({ db, meetings, vectorLeg, now }: AgentSearchD
     // The only wait comes first, so that every other leg reads the same state of the library.
     const nearest = await vectorLeg(query, scope)
     const plan = buildQueryPlan(query, reads.buildQueryPlanContext(scope.project))
-    const { names, phrases } = plan
-    // Only «что с Анной?» asks for what was said of her.
-    const terms = plan.terms.length > 0 ? plan.terms : names
+    const { terms, phrases, participants } = plan
     const segments = matchSegments({ terms, phrases: phrases.flatMap(spellingsOf) }, scope)
-    const topic = buildLexicalMatchers(terms, phrases)
-    const matchers = buildLexicalMatchers([...plan.terms, ...names], phrases)
-    const rank = (rows: LexicalRow[]) => rankByLexicalMatch(rows, matchers, LEXICAL_LEG_LIMIT)
-    const { scores, fitting, reserved } = scoreMeetings({
-      legs: {
-        fts: segments.ids,
-        title: rank(reads.titles(scope)),
-        tag: rank(reads.tags(scope)),
-        summary: scope.meetingId ? [] : rank(reads.summaries(scope)),
-        vector: nearest.map((hit) => hit.meetingId),
-      },
-      hinted: computeCandidateIds(plan, scope),
-      hasHints: Object.keys(plan.filters).length > 0,
-      newestFirst: scope.meetingId ? [] : reads.newestFirst(scope),
-      isTranscribed: meetings.isTranscribed,
-      nowMs: now(),
-    })
-    const fragmentsOf = fragmentPicker(matchers, segments, nearest)
-    const hits = rankedHits(meetings, { scope, scores, reserved, fitting, fragmentsOf })
-    const passageIn = (title: string) => (fragment: SearchFragment) => {
-      const text = passageOf(fragment.text, matchers)
-      return { ...fragment, text, matches: countMatches(`${title}\n${text}`, topic) }
-    }
-    return hits.map((hit) => ({ ...hit, fragments: hit.fragments.map(passageIn(hit.title)) }))
-  }
-}
+    const words = buildLexicalMatchers(terms, phrases)
+    const names = buildLexicalMatchers(
+      participants.map(({ nameStem }) => nameStem),
+      participants.map(({ nameLc }) => nameLc),
+    )
+    const matchers = [...words, ...names]
+    const cards = reads.cards(scope)
 
-function countMatches(text: string, matchers: readonly LexicalMatcher[]): number {
-  return matchers.filter((matcher) => matcher(text) >= 0).length
+    const scores: Scores = new Map()
+    addRanks(scores, segments.ids, STEEP)
+    addRanks(scores, rankByLexicalMatch(cards, matchers, LEXICAL_LEG_LIMIT), STEEP)
+    const near = nearest.map((hit) => hit.meetingId)
+    addRanks(scores, near, STEEP, VEC_WEIGHT)
+    const newestFirst = cards.map(({ id }) => id).filter((id) => scores.has(id))
+    addRanks(scores, newestFirst, STEEP, RECENCY_WEIGHT)
+
+    const ofDay = computeCandidateIds(plan, scope, scores)
+    for (const id of ofDay) scores.set(id, (scores.get(id) ?? 0) + BOOST)
+
+    const fragmentsOf = fragmentPicker(matchers, segments, nearest)
+    return rankedHits(meetings, { scope, scores, fragmentsOf }).map((hit) => {
+      const isOfDay = ofDay.includes(hit.meetingId)
+      const fragments = hit.fragments.map((fragment) => {
+        const text = passageOf(fragment.text, matchers)
+        const heading = { title: hit.title, speakerName: fragment.speakerName, isOfDay }
+        return { ...fragment, text, matches: evidenceIn(text, heading, { words, names }) }
+      })
+      return { ...hit, fragments }
+    })
+  }
 }
 
 /** Stems match by prefix in the stemmed column, and phrases exactly in the verbatim one. */

@@ -14,8 +14,12 @@ export interface LexicalRow {
   text: string
 }
 
-/** The position of the first match at or after `from`, or -1. */
-export type LexicalMatcher = (text: string, from?: number) => number
+export interface LexicalMatcher {
+  /** The term or phrase that it looks for. */
+  word: string
+  /** The position of the first match at or after `from`, or -1. */
+  find(text: string, from?: number): number
+}
 
 /** A term matches the words whose stems begin with it; a phrase matches whole words. */
 export function buildLexicalMatchers(
@@ -26,7 +30,7 @@ export function buildLexicalMatchers(
     .slice(0, MAX_LEXICAL_MATCHERS)
     .map((phrase) => phrase.toLowerCase().trim())
     .filter(Boolean)
-    .map((phrase) => matcherOf(inEitherSpelling(phrase) + LEXICAL_RIGHT_BOUNDARY))
+    .map((phrase) => matcherOf(phrase, inEitherSpelling(phrase) + LEXICAL_RIGHT_BOUNDARY))
   return [...terms.slice(0, MAX_LEXICAL_MATCHERS).filter(Boolean).map(termMatcher), ...bounded]
 }
 
@@ -43,18 +47,23 @@ function termMatcher(term: string): LexicalMatcher {
     return verdict
   }
   const start = /^[a-z]{2,}$/.test(term) ? term.slice(0, -1) : term
-  return matcherOf(`${inEitherSpelling(start)}[\\p{L}\\p{N}]*`, hasStem)
+  return matcherOf(term, `${inEitherSpelling(start)}[\\p{L}\\p{N}]*`, hasStem)
 }
 
-function matcherOf(body: string, accepts: (match: string) => boolean = () => true): LexicalMatcher {
+function matcherOf(word: string, body: string, accepts = (_match: string) => true): LexicalMatcher {
   const pattern = new RegExp(LEXICAL_LEFT_BOUNDARY + body, 'giu')
-  return (text, from = 0) => {
+  function find(text: string, from = 0): number {
     pattern.lastIndex = from
     for (let match = pattern.exec(text); match; match = pattern.exec(text)) {
       if (accepts(match[0])) return match.index
     }
     return -1
   }
+  return { word, find }
+}
+
+export function wordsIn(text: string, matchers: readonly LexicalMatcher[]): string[] {
+  return matchers.filter(({ find }) => find(text) >= 0).map(({ word }) => word)
 }
 
 /**
@@ -69,7 +78,7 @@ export function rankByLexicalMatch(
   const entries = new Map<string, { matched: Set<LexicalMatcher>; position: number }>()
   for (const { id, text } of rows) {
     for (const matcher of matchers) {
-      const position = matcher(text)
+      const position = matcher.find(text)
       if (position < 0) continue
       const entry = entries.get(id) ?? { matched: new Set(), position }
       entry.matched.add(matcher)

@@ -21,7 +21,8 @@ export function passageOf(text: string, matchers: readonly LexicalMatcher[]): st
 
 function placesOf(text: string, matcher: LexicalMatcher): Place[] {
   const places: Place[] = []
-  for (let at = matcher(text); at >= 0; at = matcher(text, at + 1)) places.push({ at, matcher })
+  for (let at = matcher.find(text); at >= 0; at = matcher.find(text, at + 1))
+    places.push({ at, matcher })
   return places
 }
 

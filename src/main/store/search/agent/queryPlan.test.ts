@@ -6,13 +6,14 @@ const WEDNESDAY = new Date(2026, 3, 15, 23, 30)
 
 function plan(question: string, context: Partial<QueryPlanContext> = {}) {
   return buildQueryPlan(question, {
-    knownTags: new Set(),
     knownParticipants: [],
     today: WEDNESDAY,
     hasMeetingIn: () => true,
     ...context,
   })
 }
+
+const participant = (nameLc: string) => ({ nameLc, nameStem: stemFirstName(nameLc) })
 
 describe('dates', () => {
   test.each([
@@ -82,24 +83,23 @@ describe('dates', () => {
     ['may it change in may', '2026-05-01', '2026-05-31', ['chang']],
     ['the May budget', '2026-05-01', '2026-05-31', ['budget']],
   ])('reads "%s" as %s to %s', (question, from, to, terms) => {
-    expect(plan(question)).toMatchObject({ terms, filters: { dateRange: { from, to } } })
+    expect(plan(question)).toMatchObject({ terms, dateRange: { from, to } })
   })
 
   test.each([
     ['на этой неделе', new Date(2026, 3, 19), '2026-04-13', '2026-04-19'],
     ['в прошлом месяце', new Date(2026, 0, 31), '2025-12-01', '2025-12-31'],
   ])('reads "%s" at the edge of its period', (question, today, from, to) => {
-    expect(plan(question, { today }).filters.dateRange).toEqual({ from, to })
+    expect(plan(question, { today }).dateRange).toEqual({ from, to })
   })
 
   test('finds no date inside another word and leaves that word whole', () => {
-    expect(plan('May we say what may change').filters).toEqual({})
+    expect(plan('May we say what may change').dateRange).toBeUndefined()
     expect(plan('Ubuntu 24.04').terms).toEqual(['ubuntu', '24', '04'])
     expect(plan('самая занимает смартфон послезавтра маяк Мартин Майя')).toEqual({
       terms: ['сам', 'занимает', 'смартфон', 'послезавтр', 'маяк', 'мартин', 'май'],
-      names: [],
       phrases: [],
-      filters: {},
+      participants: [],
     })
   })
 })
@@ -111,34 +111,30 @@ test.each([
   ['на 1:1 в 9:30', ['1:1'], ['30']],
   ['k8s и K8S, APIs', ['K8S'], ['k8s', 'api']],
   ['бюджет " " бюджета “план”', [], ['бюджет', 'план']],
-  ['что и как', [], []],
+  ['что и как', ['что как', 'что', 'как'], []],
 ])('splits "%s" into phrases and terms', (question, phrases, terms) => {
-  expect(plan(question)).toEqual({ phrases, terms, names: [], filters: {} })
+  expect(plan(question)).toEqual({ phrases, terms, participants: [] })
 })
 
 test.each([
   ['анна орлова', 'Что решили с Анной?'],
+  ['анна орлова', 'план Орловой'],
   ['сергей', 'планы с Сергеем'],
   ['павел', 'что обещали Павлу'],
   ['лев', 'у Льва'],
 ])('knows %s in "%s"', (name, question) => {
-  const knownParticipants = [{ id: name, nameLc: name, nameStem: stemFirstName(name) }]
-  expect(plan(question, { knownParticipants }).filters.participants).toEqual([name])
+  const knownParticipants = [participant(name)]
+  expect(plan(question, { knownParticipants }).participants).toEqual(knownParticipants)
 })
 
-test('takes a word for a tag, else for a participant, and only these out of the terms', () => {
-  const context = {
-    knownTags: new Set(['финансы', 'марк', 'план работ']),
-    knownParticipants: [
-      { id: 'mark', nameLc: 'марк', nameStem: 'марк' },
-      { id: 'ivan', nameLc: 'иван петров', nameStem: 'иван' },
-      { id: 'oleg', nameLc: 'олег сидоров', nameStem: 'олег' },
-    ],
-  }
-  expect(plan('Сидоров с Иваном и Марком: план по финансам, финансы, Петровым', context)).toEqual({
-    terms: ['марк', 'план', 'финанс', 'петров'],
-    names: ['сидор', 'иван'],
+test('takes the names of people out of the terms, unless nothing else is asked', () => {
+  const ivan = participant('иван петров')
+  const oleg = participant('олег сидоров')
+  const knownParticipants = [ivan, oleg]
+  expect(plan('Сидоров с Иваном и Марком: план', { knownParticipants })).toEqual({
+    terms: ['марк', 'план'],
     phrases: [],
-    filters: { tags: ['марк', 'финансы'], participants: ['oleg', 'ivan'] },
+    participants: [oleg, ivan],
   })
+  expect(plan('Что с Иваном?', { knownParticipants }).terms).toEqual(['иван'])
 })

@@ -1,26 +1,24 @@
-import { contentStems, stemToken, tokenize } from '../text/tokenize.ts'
+import { contentStems, tokenize } from '../text/tokenize.ts'
 import { type DateRange, extractDateRange } from './dateRange.ts'
 
 export interface QueryPlan {
   /** Stems of the content words, each once. */
   terms: string[]
-  /** Likewise of the words that name a participant, who is spoken to in many a meeting. */
-  names: string[]
   /** Quoted spans, then Latin acronyms, as they were written. */
   phrases: string[]
-  /** Hints that lift a meeting in the ranking; they never exclude one. */
-  filters: { tags?: string[]; participants?: string[]; dateRange?: DateRange }
+  /** Who is named beside that. Names are no terms, as people are spoken to in many a meeting. */
+  participants: KnownParticipant[]
+  dateRange?: DateRange
 }
 
+/** Somebody who has spoken: the full name in lower case, and the stem of the first one. */
 export interface KnownParticipant {
-  id: string
   nameLc: string
   nameStem: string
 }
 
-/** What the question's project holds, so that a word can be read as a tag or a person. */
+/** What the question's project holds, so that a word can be read as a person or a date. */
 export interface QueryPlanContext {
-  knownTags: ReadonlySet<string>
   knownParticipants: readonly KnownParticipant[]
   today: Date
   hasMeetingIn(range: DateRange): boolean
@@ -37,21 +35,16 @@ export function buildQueryPlan(question: string, context: QueryPlanContext): Que
   const isRecorded = dates.range && context.hasMeetingIn(dates.range)
   const unsaid = [...dates.relative, ...(isRecorded ? dates.calendar : [])]
   const tokens = tokenize(unsaid.reduce((text, words) => text.replace(words, ' '), residue))
-  const tags = claimTokens(tokens, tagFinder(context.knownTags))
-  const participants = claimTokens(tags.rest, (token) =>
-    findParticipant(token, context.knownParticipants),
-  )
-
-  const filters: QueryPlan['filters'] = {}
-  if (tags.named.length > 0) filters.tags = tags.named
-  if (participants.named.length > 0) filters.participants = participants.named
-  if (dates.range) filters.dateRange = dates.range
-  const names = tags.rest.filter((token) => !participants.rest.includes(token))
-  const terms = tokens.filter((token) => !names.includes(token))
-  return { terms: distinctStems(terms), names: distinctStems(names), phrases, filters }
+  const named = (token: string) => findParticipant(token, context.knownParticipants)
+  const participants = [...new Set(tokens.flatMap((token) => named(token) ?? []))]
+  const topic = contentStems(tokens.filter((token) => !named(token)))
+  // Only «что с Анной?» asks for what was said of her.
+  const terms = topic.length > 0 ? topic : participants.map(({ nameStem }) => nameStem)
+  // «What about The Who?» has but stop words.
+  if (terms.length === 0 && phrases.length === 0 && !dates.range)
+    phrases.push(tokens.slice(-2).join(' '), ...tokens)
+  return { terms: [...new Set(terms)], phrases, participants, dateRange: dates.range }
 }
-
-const distinctStems = (tokens: readonly string[]) => [...new Set(contentStems(tokens))]
 
 function extractPhrasesAndAcronyms(question: string) {
   const quoted = (question.match(QUOTED_SPAN) ?? []).map((span) => span.slice(1, -1).trim())
@@ -62,36 +55,13 @@ function extractPhrasesAndAcronyms(question: string) {
   }
 }
 
-/** What the tokens name according to `find`, each once, and the tokens that name nothing. */
-function claimTokens(tokens: readonly string[], find: (token: string) => string | undefined) {
-  const named = new Set<string>()
-  const rest: string[] = []
-  for (const token of tokens) {
-    const name = find(token)
-    if (name === undefined) rest.push(token)
-    else named.add(name)
-  }
-  return { named: [...named], rest }
-}
-
-function tagFinder(knownTags: ReadonlySet<string>) {
-  const tagsByStem = new Map([...knownTags].map((tag) => [stemToken(tag), tag]))
-  return (token: string) => (knownTags.has(token) ? token : tagsByStem.get(stemToken(token)))
-}
-
-function findParticipant(token: string, known: readonly KnownParticipant[]): string | undefined {
-  const stem = stemToken(token)
+function findParticipant(token: string, known: readonly KnownParticipant[]) {
   const trunk = withoutCase(token)
-  return known.find(
-    ({ nameLc, nameStem }) =>
-      nameLc.split(/\s+/).includes(token) ||
-      nameStem.split(/\s+/).includes(stem) ||
-      withoutCase(nameLc.split(/\s+/, 1)[0] ?? '') === trunk,
-  )?.id
+  return known.find(({ nameLc }) => nameLc.split(/\s+/).some((name) => withoutCase(name) === trunk))
 }
 
 /** The stems of «Анна» and «Анной», of «Сергей» and «Сергеем», or of «Павел» and «Павлом», differ. */
-function withoutCase(firstName: string): string {
+function withoutCase(name: string): string {
   const trunks: Record<string, string> = { павел: 'павл', лев: 'льв' }
-  return trunks[firstName] ?? firstName.replace(/(?<=..)(?:о[йм]|[её]м|[аеийуыьюя])$/, '')
+  return trunks[name] ?? name.replace(/(?<=..)(?:о[йм]|[её]м|[аеийуыьюя])$/, '')
 }

@@ -50,20 +50,6 @@ test('a fragment that does not fit is skipped without using up a number', async 
   expect(result.topFragment?.tc).toBe('00:02')
 })
 
-test('what fits the hints takes turns with better hits, in whichever project it is', async () => {
-  const hinted = (id: string) => aHit(id, ['текст'], { score: 0.1, fitsHints: true })
-  const found: Record<string, SearchHit[]> = {
-    A: [aHit('a1', ['текст']), aHit('a2', ['текст']), hinted('a3')],
-    B: [aHit('b1', ['текст'], { date: '2026-05-13' }), hinted('b2')],
-  }
-  const { hits } = await assembleAgentContext('вопрос', {
-    scope: { kind: 'whole-base', projectNames: ['A', 'B'] },
-    searchMeetings: async ({ project }) => found[project] ?? [],
-    fragmentCharBudget: 1000,
-  })
-  expect(hits?.map(({ meetingId }) => meetingId)).toEqual(['a3', 'b1', 'b2', 'a1', 'a2'])
-})
-
 test('a transcript that is too long follows the passages that the search found in it', async () => {
   const { segments, speakers } = aMeeting({ segments: [aSegment({ text: letters(5000) })] })
   const fullText = { segments, speakers, title: 'Лекция', date: '2026-05-12' }
@@ -92,18 +78,20 @@ test('without hits a project has an empty index, and a meeting none at all', asy
   expect(await assemble([], 1000, meeting)).not.toHaveProperty('fragments')
 })
 
-test('the source is the meeting that holds the most words of the question, and then fits its hints', async () => {
-  const saying = (id: string, text: string, matches: number, fitsHints = false) =>
-    aHit(id, [], { fitsHints, fragments: [{ tc: '00:01', speakerName: 'Анна', text, matches }] })
-  const opening = saying('opening', letters(900), 0, true)
-  const other = saying('other', letters(300), 1)
-  const fitting = saying('fitting', 'отпуск', 1, true)
-  const answer = saying('answer', 'отпуск с пятого', 2)
+test('the source is the passage that fits most, where what many meetings fit counts little', async () => {
+  const fitting = (id: string, matches: Record<string, number>) =>
+    aHit(id, [], { fragments: [{ tc: '00:01', speakerName: 'Анна', text: id, matches }] })
+  const opening = fitting('opening', {})
+  const plan = fitting('plan', { план: 1, срок: 1 })
+  const sameToo = fitting('sameToo', { план: 1, срок: 1 })
+  const answer = fitting('answer', { отпуск: 1 })
   const source = async (...hits: SearchHit[]) => (await assemble(hits, 5000)).topHit?.meetingId
-  expect(await source(opening, other)).toBe('other')
-  expect(await source(opening, other, fitting)).toBe('fitting')
-  expect(await source(opening, answer, other, fitting)).toBe('answer')
-  expect(await source(answer, saying('again', letters(300), 2))).toBeUndefined()
+  expect(await source(opening, answer)).toBe('answer')
+  expect(await source(answer, plan)).toBe('plan')
+  expect(await source(plan, sameToo)).toBeUndefined()
+  expect(await source(plan, sameToo, fitting('another', { план: 1, срок: 1 }), answer)).toBe(
+    'answer',
+  )
 })
 
 test('a search round takes turns between its queries, then adds the earlier evidence once', async () => {

@@ -53,17 +53,25 @@ export interface Source {
   topFragment: SearchFragment
 }
 
-const strengthOf = ({ topHit, topFragment }: Source) =>
-  (topFragment.matches ?? 0) + (topHit.fitsHints ? 0.5 : 0)
-
 /**
- * The passage with the most words of the question, and of equals, one that fits its hints. None if
- * several meetings have such a passage.
+ * The passage that fits most of the question. What several meetings fit counts the less for each. None
+ * if several meetings have such a passage.
  */
 export function findSource(hits: SearchHit[]): Source | undefined {
+  const meetingsWith = new Map<string, Set<string>>()
   const passages = hits.flatMap((topHit) =>
     topHit.fragments.map((topFragment) => ({ topHit, topFragment })),
   )
+  for (const { topHit, topFragment } of passages) {
+    for (const match of Object.keys(topFragment.matches ?? {})) {
+      meetingsWith.set(match, (meetingsWith.get(match) ?? new Set()).add(topHit.meetingId))
+    }
+  }
+  const strengthOf = ({ topFragment: { matches = {} } }: Source) =>
+    Object.entries(matches).reduce(
+      (sum, [match, weight]) => sum + weight / (meetingsWith.get(match)?.size ?? 1),
+      0,
+    )
   const strongest = Math.max(...passages.map(strengthOf))
   const [best, ...others] = passages.filter((passage) => strengthOf(passage) === strongest)
   const isAlone = others.every(({ topHit }) => topHit.meetingId === best?.topHit.meetingId)

@@ -35,20 +35,8 @@ export function interleave<T>(lists: T[][]): T[] {
   return Array.from({ length: longest }, (_, at) => lists.flatMap((list) => list[at] ?? [])).flat()
 }
 
-/**
- * The hits for a query, best first. Those that fit its hints take turns with the others, so that
- * neither can use up the room in the context.
- */
+/** The hits for a query, best first. */
 export async function searchForScope(
-  query: string,
-  scope: AgentContextScope,
-  search: SearchMeetings,
-): Promise<SearchHit[]> {
-  const hits = await rankedHits(query, scope, search)
-  return interleave([hits.filter((hit) => hit.fitsHints), hits.filter((hit) => !hit.fitsHints)])
-}
-
-async function rankedHits(
   query: string,
   scope: AgentContextScope,
   search: SearchMeetings,
