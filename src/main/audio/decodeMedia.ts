@@ -65,11 +65,11 @@ async function describe(ffmpeg: string, input: string[], signal?: AbortSignal): 
 
 /** FFmpeg's arguments to mix all tracks of the input into a WAV. */
 function mixInto(output: string, input: string[], sound: Sound, inFileTime: boolean): string[] {
-  const { tracks, lengthSec } = sound
+  const { tracks, startSec, lengthSec } = sound
   // In some formats, FFmpeg closes a longer gap.
   const longestGap = String(Math.max(10, Math.ceil(lengthSec)))
   const options = ['-loglevel', 'verbose', '-nostats', '-dts_delta_threshold', longestGap]
-  const inputs = tracks.flatMap(() => input)
+  const inputs = tracks.flatMap(() => ['-itsoffset', String(startSec), ...input])
   // Mostly damaged sound is no reason to give up the rest.
   const filter = ['-filter_complex', mixOfTracks(tracks, inFileTime), '-max_error_rate', '1']
   const wav = ['-vn', ...SPEECH_FORMAT_ARGS, '-c:a', 'pcm_s16le', '-y', output]
@@ -103,7 +103,7 @@ async function decode(request: DecodeRequest, file: fs.promises.FileHandle): Pro
     isBroken ||
     ENDED_EARLY.test(report) ||
     GAVE_UP.test(report) ||
-    (sound.isSoundLength && sound.lengthSec - sound.startSec - soundSec > LENGTH_SLACK_SEC) ||
+    (sound.isSoundLength && sound.lengthSec - soundSec > LENGTH_SLACK_SEC) ||
     // A file that can no longer be read has lost its drive.
     (await isCutOff(file).catch(() => true))
   return { endedEarly }

@@ -11,16 +11,18 @@ interface SoundTrack {
 export interface Sound {
   /** Those that FFmpeg can decode. */
   tracks: SoundTrack[]
+  /** How long nothing is heard or seen at first. FFmpeg would leave that out. */
+  startSec: number
   /** How long the file says that it is, or 0. */
   lengthSec: number
-  /** The time of its first sound or picture. Some formats count that to the length. */
-  startSec: number
   /** Whether that is no guess, nor perhaps its picture's length. */
   isSoundLength: boolean
 }
 
 const TRACK = /^ +Stream #0:(\d+)\S*: Audio: (?!none|ac4|mpegh)(.*)/gm
 const PICTURE = /^ +Stream #0:\d+\S*: Video: (?!.*\(attached pic\))/m
+/** In these formats, a piece of a longer recording begins at the time at which the last one ended. */
+const RUNNING_CLOCK = /^Input #0, (flv|mpeg|mpegts), /m
 const DURATION = /^ {2}Duration: (\d+):(\d+):([\d.]+)(?:, start: ([\d.]+))?/m
 
 /** Reads what FFmpeg says of its input. There is no FFprobe beside the FFmpeg that ships. */
@@ -34,8 +36,8 @@ export function readSound(report: string): Sound {
   const lengthSec = (Number(hours) * 60 + Number(minutes)) * 60 + Number(seconds) || 0
   return {
     tracks,
+    startSec: RUNNING_CLOCK.test(report) ? 0 : Number(start ?? 0),
     lengthSec,
-    startSec: Number(start ?? 0),
     isSoundLength: !PICTURE.test(report) && !report.includes('Estimating duration'),
   }
 }
