@@ -21,33 +21,19 @@ const secretSchema = z.discriminatedUnion('transport', [
   }),
 ])
 
-/**
- * The links and passwords of all connections in one file, encrypted or not at all. A file that
- * cannot be read stays as it is, since the system's key may come back. It is only put aside when
- * something has to be written.
- */
-export interface ConnectionStore {
-  /** Empty also when the file cannot be read. */
-  list(): CalendarSecret[]
-  get(connectionId: string): CalendarSecret | undefined
-  canRead(): boolean
-  /** False when nothing was written. Throws when the write fails. */
-  upsert(secret: CalendarSecret): boolean
-  /** False when the entry may still be used. Throws when the write fails. */
-  remove(connectionId: string): boolean
-  /** For maintenance. Never throws. */
-  clear(): void
-}
-
 interface ConnectionStoreDeps {
   secrets: Secrets
   userDataDir: string
 }
 
-export function createConnectionStore({
-  secrets,
-  userDataDir,
-}: ConnectionStoreDeps): ConnectionStore {
+export type ConnectionStore = ReturnType<typeof createConnectionStore>
+
+/**
+ * The links and passwords of all connections in one file, encrypted or not at all. A file that
+ * cannot be read stays as it is, since the system's key may come back. It is only put aside when
+ * something has to be written.
+ */
+export function createConnectionStore({ secrets, userDataDir }: ConnectionStoreDeps) {
   const file = path.join(userDataDir, 'calendarSecrets.bin')
 
   /** Undefined when there is a file that cannot be read. */
@@ -71,11 +57,13 @@ export function createConnectionStore({
   }
 
   return {
+    /** Empty also when the file cannot be read. */
     list: () => read() ?? [],
     canRead: () => read() !== undefined,
-    get: (connectionId) => read()?.find((entry) => entry.connectionId === connectionId),
+    get: (connectionId: string) => read()?.find((entry) => entry.connectionId === connectionId),
 
-    upsert(secret) {
+    /** False when nothing was written. Throws when the write fails. */
+    upsert(secret: CalendarSecret): boolean {
       if (!canEncrypt(secrets)) return false
       const entries = read()
       if (!entries) fs.copyFileSync(file, `${file}.unreadable-${Date.now()}`)
@@ -83,7 +71,8 @@ export function createConnectionStore({
       return write([...(others ?? []), secret])
     },
 
-    remove(connectionId) {
+    /** False when the entry may still be used. Throws when the write fails. */
+    remove(connectionId: string): boolean {
       const entries = read()
       // Nothing in there can be used, and the other entries may be readable again one day.
       if (!entries) return canEncrypt(secrets)
@@ -91,7 +80,8 @@ export function createConnectionStore({
       return others.length === entries.length || write(others)
     },
 
-    clear() {
+    /** For maintenance. Never throws. */
+    clear(): void {
       try {
         fs.rmSync(file, { force: true })
       } catch (error) {
