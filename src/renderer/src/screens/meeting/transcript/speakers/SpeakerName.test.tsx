@@ -35,13 +35,16 @@ test('offers the other attendees, narrows them as one types, and renames once on
   expect(options()).toEqual([])
 })
 
-test('offers the names again on a click and on typing, however the list was closed', () => {
+test('offers the names again on a click, an arrow and typing, however the list was closed', () => {
   const { field, type, press, options } = setUp()
   press('Escape')
   expect(options()).toEqual([])
   fireEvent.click(field)
   expect(options()).toEqual(['Ведущий', 'Гость'])
   press('Enter')
+  press('ArrowDown')
+  expect(options()).toEqual(['Ведущий', 'Гость'])
+  press('Escape')
   type('Вед')
   expect(options()).toEqual(['Ведущий'])
   type('Ан')

@@ -44,8 +44,8 @@ export function SpeakerName({ speakerKey, name, attendees, onRename }: SpeakerNa
   const sent = useRef('')
 
   const text = typed ?? name
-  const suggestions = open ? suggestNames(attendees, name, text) : []
-  const listed = suggestions.length > 0
+  const suggestions = suggestNames(attendees, name, text)
+  const listed = open && suggestions.length > 0
   const tooLong = typed !== null && isTooLong(typed.trim())
 
   function closeList() {
@@ -83,8 +83,9 @@ export function SpeakerName({ speakerKey, name, attendees, onRename }: SpeakerNa
     else if (event.key === 'Escape') {
       setTyped(null)
       closeList()
-    } else if (listed && (event.key === 'ArrowDown' || event.key === 'ArrowUp')) {
+    } else if (suggestions.length > 0 && (event.key === 'ArrowDown' || event.key === 'ArrowUp')) {
       event.preventDefault()
+      setOpen(true)
       const previous = (highlight > 0 ? highlight : suggestions.length) - 1
       setHighlight(event.key === 'ArrowUp' ? previous : (highlight + 1) % suggestions.length)
     }
