@@ -4,7 +4,7 @@ import type { Span } from './ical/eventTimes.ts'
 import { findUser, type OwnAddressesIn } from './ownAnswer.ts'
 
 /** People start recording a little before the hour. */
-const LEAD_MS = 5 * MINUTE_MS
+const PREFILL_LEAD_MS = 5 * MINUTE_MS
 
 /** Of a recording that is only beginning, this much is looked at. */
 export const AHEAD_MS = 10 * MINUTE_MS
@@ -60,7 +60,7 @@ const shared = (a: Span, b: Span) => Math.min(a.end, b.end) - Math.max(a.start, 
 function fitOf(span: Span, event: Span): number {
   if (span.end <= span.start) {
     const ahead = { start: span.start, end: span.start + AHEAD_MS }
-    return event.start <= span.start + LEAD_MS ? shared(ahead, event) / AHEAD_MS : 0
+    return event.start <= span.start + PREFILL_LEAD_MS ? shared(ahead, event) / AHEAD_MS : 0
   }
   const overlap = shared(span, event)
   const shorter = Math.min(span.end - span.start, event.end - event.start)

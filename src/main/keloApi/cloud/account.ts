@@ -29,7 +29,7 @@ export function accountMembers(deps: AccountDeps) {
   const reports = createRestoreReports()
 
   function forget(email: string): void {
-    account.setConsent(email, false)
+    account.markLocalConsent(email, false)
     guarded(store.deleteAgentConversationsOf, "Kelo: a deleted account's chats stay")(email)
   }
 
@@ -57,30 +57,30 @@ export function accountMembers(deps: AccountDeps) {
         return null
       }
       // A failed request says nothing about who is signed in; the end of the session does.
-      if (outcome || !backend.hasSession()) account.accept(outcome, knowsConsent)
+      if (outcome || !backend.hasSession()) account.acceptMe(outcome, knowsConsent)
       return outcome
     },
 
     async login({ email, password }) {
-      return account.accept(await backend.login(email, password, deviceHash()))
+      return account.acceptMe(await backend.login(email, password, deviceHash()))
     },
     async register({ email, password, tosConsent }) {
       const me = await backend.register(email, password, tosConsent, deviceHash())
       // What is on record is that of an earlier account, which was deleted on another device.
       forget(me?.email ?? email)
-      return account.accept(me)
+      return account.acceptMe(me)
     },
     cancelSignIn: async () => backend.cancelSignIn(),
 
     async logout() {
       // The client first reads the stored token, and nothing may be sent for this account meanwhile.
-      account.accept(null)
+      account.acceptMe(null)
       await backend.logout()
     },
 
     async refreshMe() {
       const knowsConsent = account.watchConsent()
-      return account.accept(await account.forThisSession(() => backend.getMe()), knowsConsent)
+      return account.acceptMe(await account.forThisSession(() => backend.getMe()), knowsConsent)
     },
     updateName: (name) => account.forThisSession(() => backend.updateProfile(name)),
     changePassword: (request) => backend.changePassword(request),

@@ -21,7 +21,7 @@ export function createAccountState(settings: Settings) {
   }
 
   /** What is heard last holds, be it from the user, the account or a refusal. */
-  function setConsent(of: string | null, hasAgreed: boolean): void {
+  function markLocalConsent(of: string | null, hasAgreed: boolean): void {
     if (!of) return
     const { [of]: time, ...others } = knownConsents()
     if (hasAgreed === Boolean(time)) return
@@ -34,7 +34,7 @@ export function createAccountState(settings: Settings) {
     email: () => email,
     /** When the account agreed, as far as this device knows. */
     consentTime,
-    setConsent,
+    markLocalConsent,
     watchConsent: consentChanges.current,
 
     /** The one way out for what was said in a meeting: only a yes opens it, and a refusal closes it. */
@@ -45,15 +45,16 @@ export function createAccountState(settings: Settings) {
       try {
         return await send()
       } catch (error) {
-        if (isConsentRefusal(error) && isUnchanged()) setConsent(sender, false)
+        if (isConsentRefusal(error) && isUnchanged()) markLocalConsent(sender, false)
         throw error
       }
     },
 
     /** Makes `me` the current account. It knows no consent that changed after it was asked for. */
-    accept<T extends MeResponse | null>(me: T, knowsConsent: IsCurrent = () => true): T {
+    acceptMe<T extends MeResponse | null>(me: T, knowsConsent: IsCurrent = () => true): T {
       email = me?.email || null
-      if (me?.hasCloudConsent !== undefined && knowsConsent()) setConsent(email, me.hasCloudConsent)
+      if (me?.hasCloudConsent !== undefined && knowsConsent())
+        markLocalConsent(email, me.hasCloudConsent)
       return me
     },
 

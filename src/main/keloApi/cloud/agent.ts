@@ -19,7 +19,7 @@ export function agentMembers({ backend, account, agentRequests, store }: AgentDe
       }
       // The service first: a record here alone would show a consent that the service refuses.
       await backend.consent('dialog')
-      account.setConsent(account.email(), true)
+      account.markLocalConsent(account.email(), true)
     },
 
     askAgent: (request) => account.withConsent(() => backend.agent(request)),
