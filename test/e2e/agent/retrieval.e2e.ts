@@ -1,7 +1,17 @@
+import { execFileSync } from 'node:child_process'
+import fs from 'node:fs'
+import path from 'node:path'
+import { createTextEmbedder } from '../../../src/main/models/embedding/embedText.ts'
+import { MODEL_LAYOUT } from '../../../src/main/models/layout.ts'
 import { openMeetingStoreDb } from '../../../src/main/store/meetingStoreDb.ts'
 import { addDays, startOfWeekMonday } from '../../../src/shared/localDays.ts'
 import { formatDate } from '../../../src/shared/meetings/meetingDate.ts'
 import { aMeeting, aSegment, aSpeaker } from '../../support/builders.ts'
+import {
+  generatedModelsDir,
+  writeGeneratedPins,
+} from '../../support/generatedModels/modelsFolder.ts'
+import { createSourceWorkers } from '../../support/shell/sourceWorkers.ts'
 import { signIn } from '../support/signIn.ts'
 import { expect, test } from '../support/test.ts'
 import { agentPanel, roundsSeenBy } from './panel.ts'
@@ -75,4 +85,42 @@ test('an answer for which the service names no source stands over the passage th
     await panel.ask(question)
     await expect(panel.last.getByRole('button', { name: source })).toBeVisible()
   }
+})
+
+test('a first question is answered by words while the search model loads, and a later one by meaning', async ({
+  page,
+  kelo,
+  backend,
+}) => {
+  const embedder = createTextEmbedder(createSourceWorkers())
+  embedder.configureEmbedding(generatedModelsDir())
+  const index = openMeetingStoreDb({ dbDir: kelo.userData, embedder })
+  index.add(aMeeting({ id: 'said', segments: [aSegment({ text: 'Бюджетный комитет.' })] }))
+  index.add(aMeeting({ id: 'meant', segments: [aSegment({ text: 'Деньги кончились.' })] }))
+  await index.indexPendingVectors(2)
+  index.close()
+  embedder.dispose()
+
+  // Whoever reads a pipe waits until somebody writes to it, as for a very slow disk.
+  const { dir } = MODEL_LAYOUT.embedding
+  const model = path.join(kelo.userData, 'models', dir)
+  fs.cpSync(path.join(generatedModelsDir(), dir), model, { recursive: true })
+  const tokenizer = path.join(model, 'tokenizer.json')
+  const content = fs.readFileSync(tokenizer)
+  fs.rmSync(tokenizer)
+  execFileSync('mkfifo', [tokenizer])
+
+  const KELO_MODELS_DIR = writeGeneratedPins(kelo.scratch('pins'))
+  const app = await kelo.launch({ env: { KELO_MODELS_DIR } })
+  await signIn(page, app, backend.addAccount({ hasCloudConsent: true }))
+  const panel = agentPanel(page)
+  await panel.open()
+  async function contextOf(question: string) {
+    await panel.ask(question)
+    await expect(panel.last).toContainText(`Ответ на вопрос «${question}».`)
+    return roundsSeenBy(backend).at(-1)?.context
+  }
+  expect(await contextOf('Что с бюджетом?')).toMatch(/комитет(?!.*кончились)/s)
+  fs.writeFileSync(tokenizer, content)
+  await expect.poll(() => contextOf('Какой бюджет?')).toContain('Деньги кончились.')
 })

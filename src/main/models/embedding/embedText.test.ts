@@ -69,3 +69,21 @@ test('a question waits three seconds for a model that loads, the next not at all
   expect(await question).toBe(vector)
   expect(worker.kill).not.toHaveBeenCalled()
 })
+
+test('a worker that hangs is replaced, for passages and later questions alike', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const startWorker = () => ({ post: vi.fn(), onMessage: vi.fn(), onExit: vi.fn(), kill: vi.fn() })
+  const start = vi.fn(startWorker)
+  const { configureEmbedding, embedQuery, embedPassage } = createTextEmbedder({ start })
+  configureEmbedding('models')
+
+  const passage = expect(embedPassage('a')).rejects.toThrow('cancelled')
+  await vi.advanceTimersByTimeAsync(120_000)
+  await passage
+  expect(start.mock.results[0]?.value.kill).toHaveBeenCalledOnce()
+  const question = expect(embedQuery('b')).rejects.toThrow('still loading')
+  await vi.advanceTimersByTimeAsync(3000)
+  await question
+  expect(start).toHaveBeenCalledTimes(2)
+})

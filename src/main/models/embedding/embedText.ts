@@ -10,6 +10,8 @@ const PASSAGE_PREFIX = ''
 
 /** How long a question waits for the model, which goes on loading. */
 const PATIENCE_MS = 3000
+/** Far longer than the model takes to load from a slow disk. After that its worker hangs. */
+const GIVE_UP_MS = 120_000
 
 export interface LocalEmbedder extends TextEmbedder {
   /** Names the models root. The model loads with the first text, and anew if the root changes. */
@@ -36,9 +38,11 @@ export function createTextEmbedder(workers: Workers): LocalEmbedder {
   async function embed(text: string): Promise<Float32Array> {
     if (!model) throw new Error('embedText: configureEmbedding(modelsRoot) was not called')
     const { jobs } = model
-    const { vector } = await jobs.enqueue({
-      message: { kind: 'embed', jobId: jobs.nextId(), text },
-    })
+    // The next text starts a new worker.
+    const giveUp = setTimeout(() => jobs.dispose(), GIVE_UP_MS).unref()
+    const { vector } = await jobs
+      .enqueue({ message: { kind: 'embed', jobId: jobs.nextId(), text } })
+      .finally(() => clearTimeout(giveUp))
     if (vector.length !== EMBEDDING_DIM) {
       throw new Error(`embedText: expected ${EMBEDDING_DIM} dims, got ${vector.length}`)
     }
