@@ -10,7 +10,7 @@ const ON_DAY = 1.5
 /** «Что обсуждали с юристом?» is about the lawyer, and hardly about what else was discussed. */
 const ABOUT_TALKING = 0.1
 const TALKING =
-  /^(?:обсу|говор|сказа|реш|расска|discuss|talk|sai?[dy]|tell|told|decid|happen|sp[eo]ak)/
+  /^(?:обсу|говор|сказа|расска|реш(?:а|и|ен)|discuss|sai|talk|tell|told|decid|happen|speak|spoke)/
 
 interface Heading {
   title: string
