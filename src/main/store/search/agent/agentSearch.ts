@@ -9,7 +9,7 @@ import { ftsString, readRequest } from '../request.ts'
 import type { Scope, SegmentMatches } from '../searchReads.ts'
 import { createSpellings } from '../spellings.ts'
 import { createAgentReads, TRANSCRIBED } from './agentReads.ts'
-import { evidenceIn } from './evidence.ts'
+import { evidenceIn, ON_DAY } from './evidence.ts'
 import {
   buildLexicalMatchers,
   isWholeStem,
@@ -125,11 +125,15 @@ export function createAgentSearch({ db, meetings, vectorLeg }: AgentSearchDeps) 
 
     const fragmentsOf = fragmentPicker(matchers, segments, nearest)
     return rankedHits(meetings, { scope, scores, fragmentsOf }).map((hit) => {
-      const isOfDay = ofDay.includes(hit.meetingId)
+      const fitsDay = ofDay.includes(hit.meetingId) && { day: ON_DAY }
       const fragments = hit.fragments.map((fragment) => {
         const text = passageOf(fragment.text, matchers)
-        const heading = { title: hit.title, speakerName: fragment.speakerName, isOfDay }
-        return { ...fragment, text, matches: evidenceIn(text, heading, { words, names }) }
+        const heading = `${hit.title}\n${fragment.speakerName}`
+        return {
+          ...fragment,
+          text,
+          matches: { ...evidenceIn(text, heading, words, names), ...fitsDay },
+        }
       })
       return { ...hit, fragments }
     })

@@ -18,10 +18,8 @@ test('ranks by distinct matchers, then position, then row order, and cuts afterw
   const rows = [
     { id: 'late', text: 'итоги и бюджет' },
     { id: 'first', text: 'бюджет' },
-    { id: 'repeats', text: 'бюджет' },
-    { id: 'repeats', text: 'бюджетный' },
-    { id: 'both', text: 'годовой бюджет' },
-    { id: 'both', text: 'новый план' },
+    { id: 'repeats', text: 'бюджет, бюджетный' },
+    { id: 'both', text: 'годовой бюджет, новый план' },
   ]
   const matchers = buildLexicalMatchers(['бюджет', 'план'], [])
   expect(rankByLexicalMatch(rows, matchers, 3)).toEqual(['both', 'first', 'repeats'])

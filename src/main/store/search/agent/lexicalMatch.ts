@@ -62,34 +62,26 @@ function matcherOf(word: string, body: string, accepts = (_match: string) => tru
   return { word, find }
 }
 
+const isPlace = (position: number) => position >= 0
+
 export function wordsIn(text: string, matchers: readonly LexicalMatcher[]): string[] {
-  return matchers.filter(({ find }) => find(text) >= 0).map(({ word }) => word)
+  return matchers.filter(({ find }) => isPlace(find(text))).map(({ word }) => word)
 }
 
-/**
- * The ids of the matching rows: most distinct matchers first, then the earliest match, then the
- * order of the rows. Rows that share an id count together.
- */
+/** The ids of the matching rows: most matchers first, then the earliest match, then their order. */
 export function rankByLexicalMatch(
   rows: readonly LexicalRow[],
   matchers: readonly LexicalMatcher[],
   limit: number,
 ): string[] {
-  const entries = new Map<string, { matched: Set<LexicalMatcher>; position: number }>()
-  for (const { id, text } of rows) {
-    for (const matcher of matchers) {
-      const position = matcher.find(text)
-      if (position < 0) continue
-      const entry = entries.get(id) ?? { matched: new Set(), position }
-      entry.matched.add(matcher)
-      entry.position = Math.min(entry.position, position)
-      entries.set(id, entry)
-    }
-  }
-  return [...entries]
-    .sort(([, a], [, b]) => b.matched.size - a.matched.size || a.position - b.position)
+  return rows
+    .map(({ id, text }) => ({ id, places: matchers.map(({ find }) => find(text)).filter(isPlace) }))
+    .filter(({ places }) => places.length > 0)
+    .sort(
+      (a, b) => b.places.length - a.places.length || Math.min(...a.places) - Math.min(...b.places),
+    )
     .slice(0, limit)
-    .map(([id]) => id)
+    .map(({ id }) => id)
 }
 
 /** Matches the text itself, written with «е» or «ё». */
