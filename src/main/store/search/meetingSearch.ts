@@ -5,7 +5,13 @@ import type { Tables } from '../tables/tables.ts'
 import { createTagListing, rankedHits } from './hits.ts'
 import { addRanks, FLAT, type Scores } from './rankFusion.ts'
 import { ftsString, readRequest } from './request.ts'
-import { createSearchReads, IN_SCOPE, NEWEST_FIRST, type Scope } from './searchReads.ts'
+import {
+  createSearchReads,
+  fragmentsIn,
+  IN_SCOPE,
+  NEWEST_FIRST,
+  type Scope,
+} from './searchReads.ts'
 import { createSpellings, withoutYo } from './spellings.ts'
 
 const SUBSTRING_LEG_LIMIT = 50
@@ -32,16 +38,20 @@ export function createMeetingSearch({ db, meetings }: Pick<Tables, 'db' | 'meeti
     const { query, scope } = readRequest(request)
     if (query === '') return tagListing(scope)
 
-    const segments = reads.matchSegments(spellingsOf(query).map(ftsString).join(' OR '), scope)
+    const turns = reads.matchSegments(spellingsOf(query).map(ftsString).join(' OR '), scope)
     const substring = { ...scope, text: foldLetters(query) }
     const scores: Scores = new Map()
-    for (const ids of [segments.ids, searchTitles.all(substring), searchTags.all(substring)]) {
+    for (const ids of [
+      turns.map((turn) => turn.meetingId),
+      searchTitles.all(substring),
+      searchTags.all(substring),
+    ]) {
       addRanks(scores, ids, FLAT)
     }
     return rankedHits(meetings, {
       scope,
       scores,
-      fragmentsOf: (meetingId, cap) => segments.fragmentsOf(meetingId).slice(0, cap),
+      fragmentsOf: (meetingId, cap) => fragmentsIn(meetingId, turns).slice(0, cap),
     })
   }
 }

@@ -41,11 +41,9 @@ export const MATCHES = `
   CROSS JOIN meetings m ON m.id = r.meeting_id
   WHERE search_fts MATCH @expression AND ${MAY_BE_IN_SCOPE} AND ${IN_SCOPE}`
 
-export interface SegmentMatches {
-  /** The meeting of each matching segment, best segment first. */
-  ids: string[]
-  /** One meeting's matching segments, best first. */
-  fragmentsOf(meetingId: string): SearchFragment[]
+export interface MatchedTurn {
+  meetingId: string
+  fragment: SearchFragment
 }
 
 type FtsRow = [meetingId: string, tc: string, speakerName: string, text: string]
@@ -90,18 +88,16 @@ export function createSearchReads(db: Connection) {
   }
 
   return {
-    /** An empty expression matches nothing. */
-    matchSegments(expression: string, scope: Scope): SegmentMatches {
-      const rows = expression ? matchingRows(expression, scope) : []
-      const byMeeting = Map.groupBy(rows, ([meetingId]) => meetingId)
-      return {
-        ids: rows.map(([meetingId]) => meetingId),
-        fragmentsOf: (meetingId) => (byMeeting.get(meetingId) ?? []).map(toFragment),
-      }
-    },
+    /** The best first. An empty expression matches nothing. */
+    matchSegments: (expression: string, scope: Scope): MatchedTurn[] =>
+      expression ? matchingRows(expression, scope).map(toTurn) : [],
   }
 }
 
-function toFragment([, tc, speakerName, text]: FtsRow): SearchFragment {
-  return { tc, speakerName, text }
+function toTurn([meetingId, tc, speakerName, text]: FtsRow): MatchedTurn {
+  return { meetingId, fragment: { tc, speakerName, text } }
+}
+
+export function fragmentsIn(meetingId: string, turns: readonly MatchedTurn[]): SearchFragment[] {
+  return turns.filter((turn) => turn.meetingId === meetingId).map(({ fragment }) => fragment)
 }

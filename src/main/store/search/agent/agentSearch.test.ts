@@ -196,6 +196,15 @@ test('the meetings of a named day are sent, whatever matches elsewhere', async (
   expect(hits.flatMap((hit) => hit.fragments)).toHaveLength(20)
 })
 
+test('who is asked about comes first with what that person said', async () => {
+  const speakers = [aSpeaker({ name: 'Олег' }), aSpeaker({ id: 's2', name: 'Анна' })]
+  const texts = ['Бюджет мал', 'Бюджет?', 'Какой бюджет?', 'Да, бюджет', 'Бюджет урежем на треть']
+  const meeting = saying('talk', texts, { speakers })
+  const segments = meeting.segments.map((one, n) => (n === 4 ? { ...one, speakerId: 's2' } : one))
+  const [hit] = await agentOver([{ ...meeting, segments }])('Что Анна сказала про бюджет?')
+  expect(textsOf(hit)?.[0]).toBe('Бюджет урежем на треть')
+})
+
 test('a word of two letters is not taken for the beginning of others', async () => {
   const others = ['Итоги', 'Игра'].map((title) => saying(title, ['исправили'], { title }))
   const ask = agentOver([

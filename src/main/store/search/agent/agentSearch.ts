@@ -6,7 +6,7 @@ import type { VectorHit } from '../../vectors/vectorRows.ts'
 import { createTagListing, MAX_TOTAL_FRAGMENTS, rankedHits } from '../hits.ts'
 import { addRanks, type Scores, STEEP } from '../rankFusion.ts'
 import { ftsString, readRequest } from '../request.ts'
-import type { Scope, SegmentMatches } from '../searchReads.ts'
+import { fragmentsIn, type MatchedTurn, type Scope } from '../searchReads.ts'
 import { createSpellings } from '../spellings.ts'
 import { createAgentReads, TRANSCRIBED } from './agentReads.ts'
 import { evidenceIn, ON_DAY } from './evidence.ts'
@@ -46,19 +46,15 @@ export function createAgentSearch({ db, meetings, vectorLeg }: AgentSearchDeps) 
    * words of the question meet, would come after every short turn with the commonest of them. The
    * rare words are therefore also looked for alone, and the turns with the rarest come first.
    */
-  function matchSegments(words: SearchWords, scope: Scope): SegmentMatches {
+  function matchSegments(words: SearchWords, scope: Scope): MatchedTurn[] {
     const all = reads.matchSegments(buildAgentFtsQuery(words), scope)
-    if (all.ids.length <= MAX_TOTAL_FRAGMENTS) return all
-    const found = words.terms
+    if (all.length <= MAX_TOTAL_FRAGMENTS) return all
+    const withRareWord = words.terms
       .map((term) => buildAgentFtsQuery({ terms: [term], phrases: [] }))
       .filter((expression) => reads.isRare(expression, scope))
       .map((expression) => reads.matchSegments(expression, scope))
-      .sort((a, b) => a.ids.length - b.ids.length)
-      .concat(all)
-    return {
-      ids: found.flatMap(({ ids }) => ids),
-      fragmentsOf: (id) => found.flatMap(({ fragmentsOf }) => fragmentsOf(id)),
-    }
+      .sort((a, b) => a.length - b.length)
+    return [...withRareWord.flat(), ...all]
   }
 
   /** The best meetings of the day, or of the month, that the question names. */
@@ -74,7 +70,7 @@ export function createAgentSearch({ db, meetings, vectorLeg }: AgentSearchDeps) 
    */
   function fragmentPicker(
     matchers: readonly LexicalMatcher[],
-    segments: SegmentMatches,
+    turns: readonly MatchedTurn[],
     nearest: readonly VectorHit[],
   ) {
     function mostTelling(meetingId: string): SearchFragment[] {
@@ -86,7 +82,7 @@ export function createAgentSearch({ db, meetings, vectorLeg }: AgentSearchDeps) 
     }
 
     return (meetingId: string, cap: number): SearchFragment[] => {
-      const matched = distinctFragments(segments.fragmentsOf(meetingId))
+      const matched = distinctFragments(fragmentsIn(meetingId, turns))
       if (matched.length > 0) return matched.slice(0, cap)
       const near = nearest.filter((hit) => hit.meetingId === meetingId).map((hit) => hit.segmentId)
       return near.length > 0
@@ -103,7 +99,12 @@ export function createAgentSearch({ db, meetings, vectorLeg }: AgentSearchDeps) 
     const nearest = await vectorLeg(query, scope)
     const plan = buildQueryPlan(query, reads.buildQueryPlanContext(scope.project))
     const { terms, phrases, participants } = plan
-    const segments = matchSegments({ terms, phrases: phrases.flatMap(spellingsOf) }, scope)
+    // «Что Анна говорила про отпуск?» asks for her own words first.
+    const isAskedFor = ({ fragment }: MatchedTurn) =>
+      participants.some(({ nameLc }) => nameLc === fragment.speakerName.toLowerCase())
+    const turns = matchSegments({ terms, phrases: phrases.flatMap(spellingsOf) }, scope).sort(
+      (a, b) => Number(isAskedFor(b)) - Number(isAskedFor(a)),
+    )
     const words = buildLexicalMatchers(terms, phrases)
     const names = buildLexicalMatchers(
       participants.map(({ nameStem }) => nameStem),
@@ -113,7 +114,8 @@ export function createAgentSearch({ db, meetings, vectorLeg }: AgentSearchDeps) 
     const cards = reads.cards(scope)
 
     const scores: Scores = new Map()
-    addRanks(scores, segments.ids, STEEP)
+    const said = turns.map((turn) => turn.meetingId)
+    addRanks(scores, said, STEEP)
     addRanks(scores, rankByLexicalMatch(cards, matchers, LEXICAL_LEG_LIMIT), STEEP)
     const near = nearest.map((hit) => hit.meetingId)
     addRanks(scores, near, STEEP, VEC_WEIGHT)
@@ -123,7 +125,7 @@ export function createAgentSearch({ db, meetings, vectorLeg }: AgentSearchDeps) 
     const ofDay = computeCandidateIds(plan, scope, scores)
     for (const id of ofDay) scores.set(id, (scores.get(id) ?? 0) + BOOST)
 
-    const fragmentsOf = fragmentPicker(matchers, segments, nearest)
+    const fragmentsOf = fragmentPicker(matchers, turns, nearest)
     return rankedHits(meetings, { scope, scores, fragmentsOf }).map((hit) => {
       const fitsDay = ofDay.includes(hit.meetingId) && { day: ON_DAY }
       const fragments = hit.fragments.map((fragment) => {
