@@ -30,13 +30,12 @@ interface Stop extends RecordingStart {
 
 const durationOf = ({ details }: Stop) => ({ duration_bucket: durationBucket(details.elapsedSec) })
 
-// By the time a stop settles, a newer recording may have the slot, the clock and the notes.
+const settleRecordingSlot = ({ defaultProject }: State) => ({
+  recording: idleRecording(defaultProject),
+  recordingProgress: 0,
+})
 
-const settleRecordingSlot = ({ isLatest }: Stop, { defaultProject }: State) =>
-  isLatest() ? { recording: idleRecording(defaultProject), recordingProgress: 0 } : {}
-
-function settleRecordingStores({ isLatest }: Stop): void {
-  if (!isLatest()) return
+function settleRecordingStores(): void {
   resetElapsedSec()
   resetRecordingNotes()
 }
@@ -56,14 +55,14 @@ export function createRecordingStop(deps: StopDeps & { live(): RecordingStart | 
   }
 
   /** Every stop ends here, exactly once. `show` puts its outcome on screen in the same update. */
-  function settle(stop: Stop, show: () => void): void {
+  function settle({ isLatest }: Stop, show: () => void): void {
     store.batch(() => {
       show()
-      store.set((state) => ({
-        ...settleRecordingSlot(stop, state),
-        stopsInFlight: state.stopsInFlight - 1,
-      }))
-      settleRecordingStores(stop)
+      store.set(({ stopsInFlight }) => ({ stopsInFlight: stopsInFlight - 1 }))
+      // By now a newer recording may have the slot, the clock and the notes.
+      if (!isLatest()) return
+      store.set(settleRecordingSlot)
+      settleRecordingStores()
     })
   }
 
