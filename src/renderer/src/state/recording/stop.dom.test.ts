@@ -76,17 +76,18 @@ test.each([
   expect(app.state().route).toBe(last)
 })
 
-test('no meeting opens by itself while a question to the agent is being typed', async () => {
+test.each([MEETING, 'asr boom'])('whoever is typing stays where they are', async (outcome) => {
   const app = await startRecordingApp({ state: { route: 'onboarding' } })
   await app.record()
   await app.stopRecording()
-  const question = document.body.appendChild(document.createElement('textarea'))
-  question.focus()
+  app.store.set({ route: 'search' })
+  const field = document.body.appendChild(document.createElement('input'))
+  field.focus()
   // As while another program has the focus, when nothing matches ":focus".
   vi.spyOn(document, 'querySelector').mockReturnValue(null)
-  await app.answer(MEETING)
-  question.remove()
-  expect(app.state()).toMatchObject({ route: 'library', meetings: [{ id: 'm1' }] })
+  await app.answer(outcome)
+  field.remove()
+  expect(app.state().route).toBe('search')
 })
 
 test.each([MEETING, 'asr boom'])(

@@ -74,8 +74,9 @@ export function createRecordingStop(deps: StopDeps & { live(): RecordingStart | 
     }
   }
 
-  function returnToOrigin(stop: Stop): void {
-    if (stop.isLatest()) store.set((state) => ({ route: resolveOriginRoute(state, stop.origin) }))
+  function returnToOrigin({ isLatest, origin }: Stop): void {
+    if (!isLatest() || isTyping()) return
+    store.set((state) => ({ route: resolveOriginRoute(state, origin) }))
   }
 
   /** The card goes if there is a meeting after all, as when it had to wait for room on the disk. */
