@@ -12,19 +12,20 @@ const FURTHER_NAMES = /^(?:\s+\p{Lu}\p{L}+)+/u
 const oneOf = (words: string) => `(?<!\\p{L})(?:${words})(?!\\p{L})`
 const anyOf = (...patterns: string[]) => new RegExp(patterns.join('|'), 'imu')
 
-const HELLO = 'hi|hey|hello|thanks|thank you|привет|здравствуйте|спасибо'
-const GREETING = oneOf(
-  `${HELLO}|nice|welcome|good|morning|добр\\p{L}+|всем|коллеги|очень|приятно|рад`,
-)
+const HELLO = 'hi|hey|hello|thanks|thank you|(?:good|добр[оы]\\S) \\S+|привет|здравствуйте|спасибо'
+const GREETING = oneOf(`${HELLO}|nice|welcome|morning|всем|коллеги|очень|приятно|рад`)
 const PARTICLE = oneOf('so|and|well|yes|yeah|okay|right|sure|а|и|ну|да|итак')
-const YOU = oneOf(`${HELLO}|you|we|please|ты|тебе|вы|вам|мы|пожалуйста`)
+/** Words said to somebody who is there. */
+const YOU = oneOf(`${HELLO}|you|we|please|ты|вы|мы|у тебя|у вас|пожалуйста`)
 const THEY = oneOf('he|she|он|она')
-/** «Расскажи», «подготовьте», «не забудь». */
-const REQUEST = '(?!кстати|если)(?:не )?\\p{L}+(?:[аеуя]й|и|[вд]ь)(?:те|сь|тесь)?(?!\\p{L})'
+/** Verbs whose subject is "you": «расскажи», «можешь», «подготовьте», «не забудь». */
+const YOUR_VERB = oneOf('(?:не )?\\p{L}{3,}(?:[ауя]й|[жмнрш]и|[вдш]ь|[еёийь]те)')
+/** "@ how …?", "@ could you …?", «@ а …?»: here "@" cannot be the subject. */
+const QUESTION = `(?:${oneOf('how|wh\\p{L}+|are|do|а|ну')}|\\p{L}+ ${YOU}).*[?]$`
 
 const START = '^[^\\p{L}@\\n]*'
-/** «@, …», «Ну что, @, …», "Wait, @, …" */
-const OPENING = `${START}(?:(?:${GREETING}|${PARTICLE})(?:.*,)?\\s*|\\p{L}+,\\s*)?@,`
+/** «@ …», «Ну, добрый день, @ …», "Wait, @ …" */
+const OPENING = `${START}(?:(?:${GREETING}|${PARTICLE}),? )*(?:\\p{L}+, )?@`
 
 /** "Oh, …", «Ну вот, …» */
 const SMALL_WORDS = `(?:(?=${PARTICLE}|\\p{L}{1,3}(?!\\p{L}))\\p{L}+\\P{L}+)*`
@@ -32,22 +33,23 @@ const SMALL_WORDS = `(?:(?=${PARTICLE}|\\p{L}{1,3}(?!\\p{L}))\\p{L}+\\P{L}+)*`
 const OWN_WORDS = `${START}(?!.*${THEY}.*@)${SMALL_WORDS}(?:${GREETING}.*|(?:as )?[iя](?:[ ']\\p{L}+){1,4}, )?`
 const I_AM = oneOf("я|меня зовут|i'?m|i am|my name(?: is|'s)")
 /** "I'm @'s boss", «Я @ читаю». */
-const NOT_ONESELF = "'s| (?!(?:из|от|с|и) )[а-яё]"
+const NOT_ONESELF = "'s|(?<=я @) (?!(?:из|от|с|и) )[а-яё]"
 
 const TALKED_ABOUT = anyOf(`@\\P{L}*${THEY}[^?\\n]*$`)
 const INTRODUCTION = anyOf(
   `${OWN_WORDS}${I_AM} @(?!${NOT_ONESELF})`,
   // "Hi all, this is @, our new colleague" is about somebody else.
-  `${GREETING}.*\\n?.*${oneOf("это|this is|it's")} @(?: (?:из|from) [^,\\n]+)?[.!?…]*$`,
+  `${GREETING}(?:.*\\n)?.*${oneOf("это|this is|it's")} @(?: (?:из|from) [^,\\n]+)?[.!?…]*$`,
 )
 const REPLY = anyOf(`(?:,|${GREETING}) @[.…]*$`)
 const CALL = anyOf(
-  `${START}@[!?]+(?![^])`,
-  `(?:,|${GREETING}|${YOU}) @[!?]`,
-  `${oneOf(HELLO)},? @,`,
-  `${OPENING}(?:[^,\\n]*|.*[!?])$`,
-  `${OPENING} ${REQUEST}`,
-  `${OPENING}.*${YOU}`,
+  `${START}@[!?]+(?![^])`, // the turn's last word
+  `(?:,|${YOU}) @[!?]`,
+  `${START}${oneOf(HELLO)},? @`,
+  // Two commas may enclose a description: "@, our neighbour, …"
+  `${OPENING},(?:[^,\\n]*$|.*(?:[!?]$|${YOU}))`,
+  // Speech recognition often leaves out the comma.
+  `${OPENING}(?:,? (?:${YOU}|${YOUR_VERB}|${QUESTION})| ${oneOf('i|я')})`,
 )
 
 /** Of the name that `text` says as `word`. */

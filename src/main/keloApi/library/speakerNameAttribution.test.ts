@@ -122,6 +122,7 @@ test.each([
   ['Peter', 'Hi everyone! This is Peter from sales.'],
   ['Анна', 'Я отвечаю за продажи, меня зовут Анна Орлова.'],
   ['Женя', 'Меня зовут Женя, мне сказали подключиться.'],
+  ['Женя', 'Меня зовут Женя я из поддержки.'],
   ['Peter', "I'd like to start, I'm Peter."],
   ['Peter', "As I said, I'm Peter, and they told me to join."],
 ])('%s introduces themself: %s', (name, text) => {
@@ -163,6 +164,11 @@ test.each([
   'Иван, подготовь смету, договор, акт.',
   'Иван, расскажи, как прошла встреча.',
   'Иван Сергеевич, вы с нами?',
+  'Chidi could you go first?',
+  'Okay Chidi how far are we?',
+  'Иван ты с нами?',
+  'Ну Иван покажи экран.',
+  'Спасибо Иван всё ясно.',
 ])('the other one is called: %s', (text) => {
   const [name] = /Chidi|Иван/.exec(text) ?? []
   expect(namesIn(saidTwice(text), ['Chidi', 'Иван'])).toEqual({ 2: name })
@@ -179,6 +185,10 @@ test.each([
   'Иван уехал. Иван вернётся.',
   'Я спросил у Ивана, и всё.',
   'Были Пётр, Иван, Мария.',
+  'Chidi told you about it.',
+  'Chidi and I can help you.',
+  'Иван ведь звонил вам.',
+  'Иван вам звонил?',
 ])('somebody else is talked about: %s', (text) => {
   expect(namesIn(saidTwice(text), ['Chidi', 'Иван'])).toEqual({})
 })

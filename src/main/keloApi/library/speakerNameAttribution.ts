@@ -75,9 +75,7 @@ function* mentionsIn(text: string, people: Person[]): Generator<[string, Mention
     const word = normalizeSpeakerName(raw)
     const person = personMeant(word, text.slice(index), people)
     if (!person) continue
-    // «Оль» can only be a call.
-    const isVocative = word !== person.word && word.endsWith('ь')
-    yield [person.name, isVocative ? 'call' : kindOfMention(text, index, raw)]
+    yield [person.name, kindOfMention(text, index, raw)]
   }
 }
 
