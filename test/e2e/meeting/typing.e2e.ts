@@ -14,7 +14,7 @@ test('typing goes on where it was after a dialog, a menu and a way through the o
   await app.bridge.kelo.saveSummary({ meetingId: meeting.id, summaryMd })
   const document = await seedDocument(kelo, app, { title: 'Устав', text: 'раз\n\nдва\n\nтри' })
   await page.reload()
-  const { tab, editor, menuItem, speakerNames, turns, typeAfter } = meetingScreen(page)
+  const { button, tab, editor, menuItem, speakerNames, turns, typeAfter } = meetingScreen(page)
   const recording = writeSampleRecording(kelo.scratch('sample.wav'))
 
   async function dismissImport() {
@@ -43,6 +43,22 @@ test('typing goes on where it was after a dialog, a menu and a way through the o
   await menuItem('Склеить с предыдущей').click()
   await page.keyboard.type('это ')
   await expect(editor('Транскрипт')).toContainText('в пятницу но это хорошо')
+
+  const names = {
+    'название записи': async () => {
+      await button('действия с записью').click()
+      await menuItem('Переименовать запись').click()
+    },
+    'новый тег': () => button('Добавить тег').click(),
+  }
+  for (const [name, begin] of Object.entries(names)) {
+    await begin()
+    await page.keyboard.type('Бюджет')
+    await dismissImport()
+    await page.keyboard.type(' на май')
+    await expect(editor(name)).toHaveValue('Бюджет на май')
+    await page.keyboard.press('Enter')
+  }
 
   await tab('Саммари').click()
   await typeAfter('первое', ' раз')
