@@ -54,10 +54,11 @@ export function createRichEditor(options: RichEditorOptions): Editor {
   return editor
 }
 
-const PAUSE_MS = 2000
+/** How long a change may wait. Who types without a pause must not lose more than that to a crash. */
+const SAVE_WITHIN_MS = 3000
 
 /**
- * Saves whenever the user pauses, the focus leaves the editor or the page goes away, and every change
+ * Saves while the user writes, as the focus leaves the editor or the page goes away, and every change
  * made after that: the browser's undo reaches back into a text that was left. The function that it
  * returns destroys the editor, after one last commit if asked.
  */
@@ -65,25 +66,25 @@ export function keepSaved(
   editor: Editor,
   { saveMeanwhile, commit, stop }: Pick<Autosave<unknown>, 'saveMeanwhile' | 'commit' | 'stop'>,
 ): (save: boolean) => void {
-  let pause: ReturnType<typeof setTimeout> | undefined
+  let due: ReturnType<typeof setTimeout> | undefined
   const listening = new AbortController()
   const { signal } = listening
 
   /** A text that was emptied may be about to be written anew, in an editor that has to stay. */
   function saveText() {
+    due = undefined
     if (!isNodeEmpty(editor.state.doc, { ignoreWhitespace: true })) saveMeanwhile()
   }
   editor.view.dom.addEventListener('focusout', commit, { signal })
   window.addEventListener('pagehide', commit, { signal })
   editor.on('update', () => {
-    clearTimeout(pause)
-    if (editor.isFocused) pause = setTimeout(saveText, PAUSE_MS)
+    if (editor.isFocused) due ??= setTimeout(saveText, SAVE_WITHIN_MS)
     else void commit()
   })
 
   return (save) => {
     listening.abort()
-    clearTimeout(pause)
+    clearTimeout(due)
     if (save) void commit()
     stop()
     editor.destroy()

@@ -110,16 +110,19 @@ test('an empty transcript sends nothing by itself, and a meeting without speaker
   expect([empty.onCommit.mock.calls, speakerless.onCommit.mock.calls]).toEqual([[], []])
 })
 
-test('a pause in typing saves, but stores no void in place of a text that is about to be replaced', () => {
+test('typing is saved within seconds, but no void in place of a text that is about to be replaced', () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const { typeOver, onCommit } = show({ segments: [HELLO] })
   typeOver(6, ' ')
   vi.advanceTimersByTime(60_000)
   expect(onCommit).not.toHaveBeenCalled()
-  typeOver(1, 'Ну')
-  vi.advanceTimersByTime(5000)
+  typeOver(1, 'Н')
+  for (let key = 0; key < 50; key += 1) {
+    vi.advanceTimersByTime(100)
+    typeOver(1, 'Н')
+  }
   vi.useRealTimers()
-  expect(onCommit.mock.calls).toEqual([[[{ ...HELLO, text: 'Ну', ai: false }], false]])
+  expect(onCommit.mock.calls).toEqual([[[{ ...HELLO, text: 'Н', ai: false }], false]])
 })
 
 test('typing is saved when the page goes away with the caret still in the text', () => {
