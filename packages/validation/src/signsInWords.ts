@@ -13,8 +13,10 @@ export function keepSignsInWords({ inline }: MarkdownIt): void {
     SIGNS.lastIndex = state.pos
     const [signs] = SIGNS.exec(state.src) ?? []
     const last = state.delimiters.at(-1)
-    // An emphasis that has begun at a word's start may end here.
-    if (!signs || (last?.open && !last.close)) return false
+    if (!signs) return false
+    // An emphasis that has begun with the same signs at a word's start may end here.
+    const isSame = last?.marker === signs.charCodeAt(0) && (last.length || 2) === signs.length
+    if (isSame && last.open && !last.close) return false
     if (!silent) state.pending += signs
     state.pos += signs.length
     return true

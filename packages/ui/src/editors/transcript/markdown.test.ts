@@ -66,6 +66,9 @@ test('writes marks where Markdown can hold them, and never leaves stray markers'
   expect(write(marked('a ', 'bold'), marked('b', 'bold', 'strike'), marked(' c', 'strike'))).toBe(
     '**a ~~b~~** ~~c~~',
   )
+  expect(write(marked('5*3*2', 'bold'), marked(' '), marked('f**k s**t', 'italic'))).toBe(
+    '**5*3*2** *f**k s**t*',
+  )
   expect(write(marked('a,', 'bold'), marked('b '), marked('c', 'italic'))).toBe('a,b *c*')
 })
 
