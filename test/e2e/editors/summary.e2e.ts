@@ -30,13 +30,15 @@ test('a summary is saved only after an edit, with its structure', async ({ page,
   await paste(page, { 'text/plain': ' и *точка*' })
   await expect(editor.locator('em')).toHaveText('точка')
   await page.keyboard.press('Enter')
-  await page.keyboard.type('- пункт')
+  await page.keyboard.type('# Планы')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('1) пункт')
   await editor.blur()
   await editor.focus()
   await editor.blur()
 
   expect((await gallery.reported('save first')).at(-1)).toBe(
-    '## Итоги\n\n- [x] смета\n  - цифры\n\n| a | b |\n| --- | --- |\n| раз | два \\| **три** |\n\nКонец и *точка*\n\n- пункт',
+    '## Итоги\n\n- [x] смета\n  - цифры\n\n| a | b |\n| --- | --- |\n| раз | два \\| **три** |\n\nКонец и *точка*\n\n## Планы\n\n1. пункт',
   )
   await expect(gallery.specimen('Viewer').getByRole('listitem').last()).toHaveText('пункт')
 })

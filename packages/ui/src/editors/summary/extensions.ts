@@ -1,4 +1,4 @@
-import { Extension, type Extensions } from '@tiptap/core'
+import { Extension, type Extensions, textblockTypeInputRule } from '@tiptap/core'
 import { Blockquote } from '@tiptap/extension-blockquote'
 import { CodeBlock } from '@tiptap/extension-code-block'
 import { Document } from '@tiptap/extension-document'
@@ -50,16 +50,32 @@ const LabelledCodeBlock = CodeBlock.extend({
   renderHTML: ({ node }) => ['pre', ['code', { 'data-language': node.attrs.language }, 0]],
 })
 
+// "# x" and "1) x" are typed for what Markdown reads them as. As text they would need a backslash.
+const SummaryHeading = Heading.configure({ levels: [2, 3, 4] }).extend({
+  addInputRules() {
+    return this.options.levels.map((level) => {
+      const find = new RegExp(`^#{1,${level}}\\s$`)
+      return textblockTypeInputRule({ find, type: this.type, getAttributes: { level } })
+    })
+  },
+})
+const SummaryOrderedList = OrderedList.extend({
+  addInputRules() {
+    return (this.parent?.() ?? []).map((rule) => ({ ...rule, find: /^(\d+)[.)]\s$/ }))
+  },
+  // The toolkit reads pasted numbers in its own way, which cuts a sentence or a table in two.
+  addProseMirrorPlugins: () => [],
+})
+
 export const summaryExtensions: Extensions = [
   Document,
   Paragraph,
   ...inlineExtensions,
-  Heading.configure({ levels: [2, 3, 4] }),
+  SummaryHeading,
   Blockquote,
   LabelledCodeBlock,
   HorizontalRule,
-  // The toolkit reads pasted numbers in its own way, which cuts a sentence or a table in two.
-  OrderedList.extend({ addProseMirrorPlugins: () => [] }),
+  SummaryOrderedList,
   ListKit.configure({
     orderedList: false,
     taskItem: { nested: true, a11y: { checkboxLabel: (item) => item.child(0).textContent } },
