@@ -5,7 +5,7 @@ import { z } from 'zod'
 import { errorCode } from '../../shared/errors.ts'
 import type { Setback } from '../../shared/setbacks.ts'
 import type { Paths } from '../shell/shell.ts'
-import { PRIVATE_FILE_MODE, PRIVATE_FOLDER_MODE, replaceFileSync } from '../util/atomicFile.ts'
+import { PRIVATE_FILE_MODE, PRIVATE_FOLDER_MODE, writeFileAtomicSync } from '../util/atomicFile.ts'
 import { moveFile } from '../util/copyFile.ts'
 import { timeOrderedId } from '../util/timeOrderedId.ts'
 import type { TrackBytes } from './unsavedRecordings.ts'
@@ -115,7 +115,7 @@ export function createStoppedRecordings(folder: string) {
   function write({ wavPath, record }: StoppedRecording): void {
     fs.mkdirSync(folder, { recursive: true, mode: PRIVATE_FOLDER_MODE })
     const options = { mode: PRIVATE_FILE_MODE, flush: true }
-    replaceFileSync(wavPath.replace(/wav$/, 'json'), JSON.stringify(record), options)
+    writeFileAtomicSync(wavPath.replace(/wav$/, 'json'), JSON.stringify(record), options)
   }
 
   function read(wavPath: string, files: string[]): StopRecord {

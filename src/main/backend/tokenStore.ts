@@ -2,7 +2,7 @@ import fs from 'node:fs'
 import path from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import type { Secrets } from '../shell/shell.ts'
-import { replaceFileSync } from '../util/atomicFile.ts'
+import { writeFileAtomicSync } from '../util/atomicFile.ts'
 import { canEncrypt } from '../util/canEncrypt.ts'
 
 // A keychain is often locked for a moment right after the computer starts or wakes.
@@ -74,7 +74,7 @@ export function createTokenStore({
 
     store(refreshToken) {
       if (!isAvailable()) return false
-      replaceFileSync(tokenFile, secrets.encrypt(refreshToken))
+      writeFileAtomicSync(tokenFile, secrets.encrypt(refreshToken))
       isTokenFileStale = false
       heldToken = null
       return true

@@ -105,20 +105,11 @@ export function writeFileAtomic(
   )
 }
 
-/** For small files whose read-modify-write must not be interleaved. Nothing is retried. */
+/**
+ * For small files whose read-modify-write must not be interleaved. It outlasts a passing lock, which
+ * can block the thread for 100 ms.
+ */
 export function writeFileAtomicSync(
-  target: string,
-  data: string | Uint8Array,
-  options: WriteOptions = {},
-): void {
-  removeTempFilesSync(target)
-  const tempPath = tempPathOf(target)
-  fs.writeFileSync(tempPath, data, { ...options, flag: 'wx' })
-  fs.renameSync(tempPath, target)
-}
-
-/** Outlasts a passing lock, blocking the thread for up to 100 ms, and leaves no temporary file. */
-export function replaceFileSync(
   target: string,
   data: string | Uint8Array,
   options: WriteOptions = {},

@@ -2,7 +2,7 @@ import fs from 'node:fs'
 import path from 'node:path'
 import { z } from 'zod'
 import type { Secrets } from '../../shell/shell.ts'
-import { replaceFileSync } from '../../util/atomicFile.ts'
+import { writeFileAtomicSync } from '../../util/atomicFile.ts'
 import { canEncrypt } from '../../util/canEncrypt.ts'
 import type { CalendarSource } from '../adapters/contract.ts'
 import { safeErrorSummary } from '../safeErrorSummary.ts'
@@ -52,7 +52,7 @@ export function createConnectionStore({ secrets, userDataDir }: ConnectionStoreD
 
   function write(entries: CalendarSecret[]): boolean {
     if (!canEncrypt(secrets)) return false
-    replaceFileSync(file, secrets.encrypt(JSON.stringify(entries)))
+    writeFileAtomicSync(file, secrets.encrypt(JSON.stringify(entries)))
     return true
   }
 
