@@ -160,7 +160,7 @@ export function createEnding(deps: EndingDeps) {
     calendarLinks.autoLinkByOverlap(record.meetingId, startMs, endMs)
   }
 
-  /** As the user can have it done with any meeting that is audio only. */
+  /** As the user can have it done with a meeting that is audio only. Any other is left as it is. */
   function transcribeLater(recording: StoppedRecording): void {
     const { meetingId } = recording.record
     transcribeDeferred({ meetingId, jobId: randomUUID() }).catch((error) => {

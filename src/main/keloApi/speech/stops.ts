@@ -74,7 +74,7 @@ export function createStops(deps: EndingDeps) {
       return { path: lastWav, sampleRate: SAMPLE_RATE }
     },
 
-    /** The page has crashed before it had sent the rest. */
+    /** The page has crashed before it had sent the rest, which is a byte at least. */
     persistPart: (sound: StoppedSound) => bringToEnd(receive(sound, 1)),
 
     /** Joins what is under way, or begins it for a page that has told nothing before. */
