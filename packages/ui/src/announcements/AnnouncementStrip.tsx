@@ -1,4 +1,4 @@
-import { useEffectEvent, useLayoutEffect, useRef } from 'react'
+import { type FocusEventHandler, useEffectEvent, useLayoutEffect, useRef } from 'react'
 import { classNames } from '../classNames.ts'
 import { Button } from '../primitives/Button.tsx'
 import { CloseButton } from '../primitives/CloseButton.tsx'
@@ -10,6 +10,7 @@ interface AnnouncementStripProps {
   onClose: () => void
   actionLabel?: string
   onAction?: () => void
+  onFocus?: FocusEventHandler
   className?: string
   /** The strip is being dismissed: it fades out and takes no input. */
   exiting?: boolean
@@ -52,6 +53,7 @@ export function AnnouncementStrip({
   onClose,
   actionLabel,
   onAction,
+  onFocus,
   className,
   exiting = false,
   onExitComplete,
@@ -68,6 +70,7 @@ export function AnnouncementStrip({
       className={classNames('kelo-announcement-strip', className)}
       aria-label={title}
       aria-hidden={exiting || undefined}
+      onFocus={onFocus}
     >
       <div className="kelo-announcement-strip-copy">
         <strong>{title}</strong>

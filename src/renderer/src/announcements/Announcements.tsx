@@ -2,6 +2,7 @@ import { AnnouncementStrip } from '@kelo/ui'
 import type { AnnouncementPublication } from '@kelo/validation'
 import { createContext, type ReactNode, useContext, useLayoutEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { returnFocus } from '../lib/browser/focusKeeper.ts'
 import { useSelection } from '../lib/useSelection.ts'
 import { useAppActions, useAppState } from '../state/useApp.ts'
 import { stripOf } from './board.ts'
@@ -65,6 +66,7 @@ function Presenter({ lifecycle, children }: PresenterProps) {
       onClose={() => void lifecycle.close(strip)}
       actionLabel={strip.content.action?.label}
       onAction={() => act(strip)}
+      onFocus={returnFocus}
       exiting={strip === shown.leavingStrip}
       onExitComplete={lifecycle.endExit}
     />

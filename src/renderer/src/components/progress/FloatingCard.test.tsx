@@ -1,5 +1,6 @@
 import { fireEvent, render, screen } from '@testing-library/react'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { keepFocus } from '../../lib/browser/focusKeeper.ts'
 import { FloatingCard } from './FloatingCard.tsx'
 
 beforeEach(() => {
@@ -40,4 +41,24 @@ test('a press on a button of the card never moves it', () => {
   )
   drag(screen.getByRole('button'), [10, 10])
   expect(screen.getByRole('status').className).toBe('dl-card dl-corner-br')
+})
+
+test('who puts a card away goes on where the focus was', async () => {
+  onTestFinished(keepFocus())
+  const view = (hasCard: boolean) => (
+    <main>
+      <h1>Планёрка</h1>
+      <textarea />
+      {hasCard && (
+        <FloatingCard>
+          <button type="button">Скрыть</button>
+        </FloatingCard>
+      )}
+    </main>
+  )
+  const { rerender } = render(view(true))
+  screen.getByRole('textbox').focus()
+  screen.getByRole('button').focus()
+  rerender(view(false))
+  await vi.waitFor(() => expect(document.activeElement).toBe(screen.getByRole('textbox')))
 })

@@ -1,5 +1,6 @@
 import { classNames } from '@kelo/ui'
 import { type ComponentProps, type MouseEvent, type PointerEvent, useRef, useState } from 'react'
+import { returnFocus } from '../../lib/browser/focusKeeper.ts'
 import { nearestCorner, usePillCorner } from './pillCorner.ts'
 
 const DRAG_THRESHOLD_PX = 4
@@ -66,6 +67,7 @@ export function FloatingCard({ className, onClick, ...card }: FloatingCardProps)
     // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: a card is moved by pointer only
     <div
       {...card}
+      onFocus={returnFocus}
       className={classNames('dl-card', `dl-corner-${corner}`, press && 'dragging', className)}
       onPointerDown={start}
       onPointerMove={follow}

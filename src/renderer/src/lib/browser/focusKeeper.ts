@@ -1,3 +1,4 @@
+import type { FocusEvent as FocusChange } from 'react'
 import type { Unsubscribe } from '../../../../shared/listeners.ts'
 
 const CONTROLS = 'button, [href], input, select, textarea, [tabindex], [contenteditable="true"]'
@@ -39,6 +40,11 @@ export const focusHolder = () => holder
 /** The ref of a row in a list, whose heir is the next row, or else the one before. */
 export const passToNextRow = (row: HTMLElement | null) => () => {
   if (row) heirs.set(row, row.nextElementSibling ?? row.previousElementSibling)
+}
+
+/** For what appears by itself: once it goes, the focus that it has taken goes back to where it was. */
+export function returnFocus({ currentTarget, relatedTarget }: FocusChange): void {
+  if (!currentTarget.contains(relatedTarget)) heirs.set(currentTarget, relatedTarget)
 }
 
 /**
