@@ -23,11 +23,8 @@ import { NO_RUN, type StartedRun } from './diarRuns.ts'
 import { resolveRecordingStartMs } from './recordingStart.ts'
 import type { SpeechJobs } from './speechJobs.ts'
 
-const RETRY_MS = 10_000
-
-/** What lies on the disk is safe, and takes its time to be decoded if it is long. */
-const retryDelayMs = ({ tracks, record }: StoppedRecording) =>
-  tracks ? RETRY_MS : Math.max(RETRY_MS, record.elapsedSec * 30)
+/** A long recording is tried less often, as it takes its time to be decoded. */
+const retryDelayMs = ({ record }: StoppedRecording) => Math.max(10_000, record.elapsedSec * 30)
 
 export interface EndingDeps {
   store: RealMeetingStore

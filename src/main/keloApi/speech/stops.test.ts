@@ -149,7 +149,7 @@ test.each([
       return isAnyUnderWay()
     }
 
-    const details = stopDetailsSchema.parse({ elapsedSec: 7200, notes: NOTES, transcribe: false })
+    const details = stopDetailsSchema.parse({ notes: NOTES, transcribe: false })
     await expect(persist({ ...sound, details })).rejects.toThrow(/ \[recording_waiting\]$/)
     expect(isHeld()).toBe(true)
     fs.rmSync(folders[free])
