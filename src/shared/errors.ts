@@ -9,9 +9,6 @@ export function errorCode(error: unknown): string | undefined {
   return hasCode && typeof error.code === 'string' ? error.code : undefined
 }
 
-/** How Node, FFmpeg and SQLite say that a disk has no room. */
-export const DISK_FULL = /ENOSPC|EDQUOT|no space left|disk is full|quota exceeded/i
-
 /** What may be logged of an error whose message could quote a name or a path. */
 export function errorName(error: unknown): string {
   return error instanceof Error ? error.name : typeof error

@@ -5,7 +5,7 @@ import type { Meeting, TranscribeProgress } from '@kelo/shared-types'
 import { ingestNotes } from '@kelo/validation'
 import type { RealMeetingStore } from '../../../services/meetingFolder/realMeetingStore.ts'
 import type { RescuedRecording, StoredMeeting } from '../../../shared/api/index.ts'
-import { DISK_FULL, errorCode, errorMessage } from '../../../shared/errors.ts'
+import { errorCode } from '../../../shared/errors.ts'
 import { projectOf } from '../../../shared/meetings/projects.ts'
 import { unsavedDocument } from '../../../shared/meetings/unsavedDocument.ts'
 import type { Setback } from '../../../shared/setbacks.ts'
@@ -23,8 +23,7 @@ import { NO_RUN, type StartedRun } from './diarRuns.ts'
 import { resolveRecordingStartMs } from './recordingStart.ts'
 import type { SpeechJobs } from './speechJobs.ts'
 
-/** A long recording is tried less often, as it takes its time to be decoded. */
-const retryDelayMs = ({ record }: StoppedRecording) => Math.max(10_000, record.elapsedSec * 30)
+const RETRY_MS = 10_000
 
 export interface EndingDeps {
   store: RealMeetingStore
@@ -192,7 +191,7 @@ export function createEnding(deps: EndingDeps) {
     const state = recording.tracks ? 'stopped' : 'waiting'
     stopped.update(recording, { state, jobId: undefined })
     const tryAgain = () => stopped.get(recording.wavPath) && bringToEnd(recording)
-    setTimeout(tryAgain, retryDelayMs(recording)).unref()
+    setTimeout(tryAgain, RETRY_MS).unref()
     return { fate: 'waiting', cause }
   }
 
@@ -202,11 +201,7 @@ export function createEnding(deps: EndingDeps) {
     const { title, notes, startedAtMs, stopMs, meetingId } = record
     const begun = store.get(meetingId)
     const isMeeting = begun && (isTranscribed(begun) || begun.hasAudio)
-    if (!isMeeting) {
-      await store.deleteMeeting(meetingId)
-      // Left where it lies, it becomes a meeting by itself once there is room.
-      if (DISK_FULL.test(errorMessage(cause))) throw cause
-    }
+    if (!isMeeting) await store.deleteMeeting(meetingId)
 
     // What has to be written comes first, and has the rest wait with it.
     for (const [file, bytes] of tracks ?? []) {

@@ -96,7 +96,7 @@ test.each([
   expect(await api.stopCapture()).toMatchObject({ path: '' })
 })
 
-test('keeps both tracks when only the shorter one can be converted', async () => {
+test('keeps both tracks when the disk has room only for the shorter one', async () => {
   const ffmpegPath = path.join(tempDir(), 'ffmpeg')
   // In blocks of 512 bytes: two seconds fit, and six do not.
   const script = `#!/bin/sh\nulimit -f 200\nexec '${testFfmpeg()}' "$@"\n`
@@ -171,26 +171,6 @@ test('claims no rescue, and deletes nothing, when the tracks cannot be kept', as
   ])
   // The next start finds them, so nothing is lost by a quit.
   expect(isAnyUnderWay()).toBe(false)
-})
-
-test('waits for room to be mixed, and then becomes one meeting', async () => {
-  const ffmpegPath = path.join(tempDir(), 'ffmpeg')
-  const full = `${ffmpegPath}.full`
-  fs.writeFileSync(full, '')
-  const script = `[ -e '${full}' ] && echo 'No space left on device' >&2 && exit 1`
-  fs.writeFileSync(ffmpegPath, `#!/bin/sh\n${script}\nexec '${testFfmpeg()}' "$@"\n`, {
-    mode: 0o755,
-  })
-  const { persist, api, unsavedFiles } = setUp({ ffmpegPath })
-  vi.useFakeTimers({ toFake: ['setTimeout'] })
-  onTestFinished(() => void vi.useRealTimers())
-  await expect(persist({ system: GOOD, mic: GOOD })).rejects.toThrow(/ \[recording_waiting\]$/)
-
-  fs.rmSync(full)
-  vi.advanceTimersByTime(10_000)
-  vi.useRealTimers()
-  await expect.poll(api.listMeetings).toMatchObject([{ hasAudio: true }])
-  expect(unsavedFiles()).toEqual([])
 })
 
 test('decodes nothing anew while the disk has no room at all', async () => {

@@ -1,6 +1,5 @@
 import { MODELS_MISSING_MSG } from '@kelo/shared-types'
 import { catalogs } from '../../../../locales/index.ts'
-import { DISK_FULL } from '../../../../shared/errors.ts'
 import { i18n } from '../../i18n/i18n.ts'
 import { messageOf } from './ipcError.ts'
 
@@ -10,7 +9,7 @@ const NOTE_REFUSALS = ['noteExtensionError', 'noteEncodingError', 'noteTooLargeE
 /** The causes that the user can mend, as Node, FFmpeg, SQLite and Kelo itself name them. */
 const MENDABLE = [
   [new RegExp(MODELS_MISSING_MSG), 'common:modelsMissing'],
-  [DISK_FULL, 'common:diskFull'],
+  [/ENOSPC|EDQUOT|no space left|disk is full|quota exceeded/i, 'common:diskFull'],
 ] as const
 
 /** What has failed, and why if the user can do something about it. All else is for the log. */
