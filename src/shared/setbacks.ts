@@ -1,26 +1,31 @@
-/** What can become of a stopped recording in place of the meeting that the user wanted. */
-export const SETBACKS = [
+/**
+ * What can become of a stopped recording in place of the meeting that the user wanted. Only an error's
+ * message reaches the page, so its end says which.
+ */
+const MARKS = {
   /** A meeting without its words, which offers to try again. */
-  'notTranscribed',
+  notTranscribed: ' [recording_kept]',
   /** A meeting without its end, which had not arrived. */
-  'savedInPart',
+  savedInPart: ' [recording_in_part]',
   /** It lies among the unsaved recordings, to be imported again. */
-  'unsaved',
-  'unsavedWithNotes',
+  unsaved: ' [recording_rescued]',
+  /** An error says no more, as the page that has stopped it knows of its notes. */
+  unsavedWithNotes: ' [recording_rescued]',
   /** It had no sound. Its title and notes lie in the same place. */
-  'notesOnly',
+  notesOnly: ' [notes_rescued]',
   /** Nothing could take it yet. It is tried again soon, and at the next start. */
-  'waiting',
+  waiting: ' [recording_held]',
   /** The main process was gone, and the browser has downloaded it. */
-  'downloaded',
-] as const
+  downloaded: ' [recording_downloaded]',
+} as const
 
-export type Setback = (typeof SETBACKS)[number]
+export type Setback = keyof typeof MARKS
 
-const markOf = (setback: Setback) => ` [recording_${setback}]`
+export const withSetback = (message: string, setback: Setback) => message + MARKS[setback]
 
-/** Only an error's message reaches the page, so its end says what became of the recording. */
-export const withSetback = (message: string, setback: Setback) => message + markOf(setback)
-
-export const setbackOf = (message: string) =>
-  SETBACKS.find((setback) => message.endsWith(markOf(setback)))
+export function setbackOf(message: string, hasNotes: boolean): Setback | undefined {
+  // The type of a list of keys forgets which they are.
+  const setbacks = Object.keys(MARKS) as Setback[]
+  const setback = setbacks.find((one) => message.endsWith(MARKS[one]))
+  return setback === 'unsaved' && hasNotes ? 'unsavedWithNotes' : setback
+}

@@ -139,7 +139,7 @@ describe('a recording is never lost', () => {
       await untilRecognized(first)
       first.workers.crash('asrWorker')
     }
-    await expect(stopped).rejects.toThrow(new RegExp(`^${reason} \\[recording_notTranscribed\\]$`))
+    await expect(stopped).rejects.toThrow(new RegExp(`^${reason} \\[recording_kept\\]$`))
     expect(first.tempFiles()).toEqual([])
     await first.kelo.close()
 
@@ -168,7 +168,7 @@ describe('a recording is never lost', () => {
     app.workers.hold('diarWorker')
     sabotage(app)
 
-    await expect(app.api[operation](stop)).rejects.toThrow(/[^\]] \[recording_unsaved\]$/)
+    await expect(app.api[operation](stop)).rejects.toThrow(/[^\]] \[recording_rescued\]$/)
 
     expect(app.unsavedFiles()).toEqual([path.basename(stop.wavPath)])
     expect([app.tempFiles(), await app.api.listMeetings()]).toEqual([[], []])
@@ -197,7 +197,7 @@ describe('a recording is never lost', () => {
       vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
       onTestFinished(() => void vi.useRealTimers())
       const stop = app.aStop({ title: 'Синк', notes: [...NOTES] })
-      await expect(api[operation](stop)).rejects.toThrow(/ \[recording_waiting\]$/)
+      await expect(api[operation](stop)).rejects.toThrow(/ \[recording_held\]$/)
       expect(app.tempFiles()).toHaveLength(2)
 
       fs.rmSync(unsaved)

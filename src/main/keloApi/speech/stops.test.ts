@@ -69,7 +69,7 @@ test('a recording without any bytes is refused', async () => {
 test('the title and the notes of a recording without any sound are kept', async () => {
   const { persist, unsaved, ...files } = setUp()
   const details = stopDetailsSchema.parse({ title: 'Планёрка', elapsedSec: 9, notes: NOTES })
-  await expect(persist({ details })).rejects.toThrow(/^No audio captured \[recording_notesOnly]$/)
+  await expect(persist({ details })).rejects.toThrow(/^No audio captured \[notes_rescued]$/)
 
   const [document = ''] = files.unsavedFiles()
   expect(fs.readFileSync(path.join(unsaved, document), 'utf8')).toMatch(
@@ -87,7 +87,7 @@ test.each([
   const failure = persist({ system: DAMAGED, mic: DAMAGED.slice(48) })
 
   await expect(failure).rejects.toThrow(cause)
-  await expect(failure).rejects.toThrow(/ \[recording_unsaved\]$/)
+  await expect(failure).rejects.toThrow(/ \[recording_rescued\]$/)
   expect(rescued()).toEqual([
     ['mic', 2000],
     ['system', 2048],
@@ -104,7 +104,7 @@ test('keeps both tracks when the disk has room only for the shorter one', async 
   const { persist, rescued } = setUp({ ffmpegPath })
   const mic = opusTrack(speechWav([], { durationSec: 6 }))
 
-  await expect(persist({ system: GOOD, mic })).rejects.toThrow('[recording_unsaved]')
+  await expect(persist({ system: GOOD, mic })).rejects.toThrow('[recording_rescued]')
   expect(rescued()).toEqual([
     ['mic', mic.byteLength],
     ['system', GOOD.byteLength],
@@ -115,7 +115,7 @@ test('keeps a track that could not even be written to its folder', async () => {
   const { persist, stopped, rescued } = setUp()
   fs.writeFileSync(stopped, 'a file in the way')
 
-  await expect(persist({ mic: GOOD })).rejects.toThrow('[recording_unsaved]')
+  await expect(persist({ mic: GOOD })).rejects.toThrow('[recording_rescued]')
   expect(rescued()).toEqual([['mic', GOOD.byteLength]])
 })
 
@@ -127,7 +127,7 @@ test('keeps a track whose folder lies on another file system', async () => {
   const sync = vi.spyOn(Object.getPrototypeOf(anyFile), 'sync')
   await anyFile.close()
 
-  await expect(persist({ mic: DAMAGED })).rejects.toThrow('[recording_unsaved]')
+  await expect(persist({ mic: DAMAGED })).rejects.toThrow('[recording_rescued]')
   expect(rescued()).toEqual([['mic', 2048]])
   // Before a loss of power could take it with the track that was deleted.
   expect(sync).toHaveBeenCalled()
@@ -150,7 +150,7 @@ test.each([
     }
 
     const details = stopDetailsSchema.parse({ notes: NOTES, transcribe: false })
-    await expect(persist({ ...sound, details })).rejects.toThrow(/ \[recording_waiting\]$/)
+    await expect(persist({ ...sound, details })).rejects.toThrow(/ \[recording_held\]$/)
     expect(isHeld()).toBe(true)
     fs.rmSync(folders[free])
     await expect.poll(isHeld).toBe(false)
@@ -162,9 +162,7 @@ test('claims no rescue, and deletes nothing, when the tracks cannot be kept', as
   const { persist, isAnyUnderWay, unsaved, tempFiles } = setUp()
   fs.writeFileSync(unsaved, 'a file in the way')
 
-  await expect(persist({ mic: DAMAGED })).rejects.toThrow(
-    /^ffmpeg exited .* \[recording_waiting\]$/s,
-  )
+  await expect(persist({ mic: DAMAGED })).rejects.toThrow(/^ffmpeg exited .* \[recording_held\]$/s)
   expect(tempFiles()).toEqual([
     expect.stringMatching(/\.json$/),
     expect.stringMatching(/\.mic\.webm$/),
@@ -181,7 +179,7 @@ test('decodes nothing anew while the disk has no room at all', async () => {
   fs.writeFileSync(unsaved, 'a file in the way')
   vi.useFakeTimers({ toFake: ['setTimeout'] })
   onTestFinished(() => void vi.useRealTimers())
-  await expect(persist({ mic: GOOD })).rejects.toThrow(/ \[recording_waiting\]$/)
+  await expect(persist({ mic: GOOD })).rejects.toThrow(/ \[recording_held\]$/)
 
   const { size } = fs.statSync(runs)
   const write = vi.spyOn(fs, 'writeFileSync').mockImplementation(() => {

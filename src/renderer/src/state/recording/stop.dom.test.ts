@@ -137,13 +137,13 @@ describe('no loss goes unsaid', () => {
   test.each([
     [true, 'boom', LOST],
     [true, WORKER_CANCELLED_MSG, LOST],
-    [true, 'boom [recording_notTranscribed]', KEPT],
-    [true, `${MODELS_MISSING_MSG} [recording_notTranscribed]`, `${KEPT}: ${NO_MODELS}`],
-    [true, 'ENOSPC [recording_unsaved]', RESCUED],
-    [true, 'ENOSPC [recording_waiting]', expect.stringContaining('Освободите место на диске')],
-    [true, 'No audio captured [recording_notesOnly]', NO_SOUND],
+    [true, 'boom [recording_kept]', KEPT],
+    [true, `${MODELS_MISSING_MSG} [recording_kept]`, `${KEPT}: ${NO_MODELS}`],
+    [true, 'ENOSPC [recording_rescued]', RESCUED],
+    [true, 'ENOSPC [recording_held]', expect.stringContaining('Освободите место на диске')],
+    [true, 'No audio captured [notes_rescued]', NO_SOUND],
     [true, HOST_GONE, expect.stringContaining('Запись появится среди встреч')],
-    [false, 'ENOSPC [recording_unsaved]', RESCUED],
+    [false, 'ENOSPC [recording_rescued]', RESCUED],
     [false, 'copy failed', 'Не удалось сохранить запись'],
     [false, 'ENOSPC: write', 'Не удалось сохранить запись: на диске нет места'],
   ])('transcribing: %s, failing with "%s"', async (on, failure, message) => {
@@ -160,8 +160,8 @@ describe('no loss goes unsaid', () => {
 
   test.each([
     ['boom', LOST],
-    ['ENOSPC [recording_unsaved]', RESCUED],
-    ['boom [recording_notTranscribed]', undefined],
+    ['ENOSPC [recording_rescued]', RESCUED],
+    ['boom [recording_kept]', undefined],
   ])('after "%s", the next job removes the card only if nothing is lost', async (failure, left) => {
     const app = await startRecordingApp()
     await app.record()
@@ -184,7 +184,7 @@ describe('no loss goes unsaid', () => {
       app.actions.setTranscribeOnStop(on)
       await app.stopRecording()
       const startedAtUtc = new Date().toISOString()
-      await app.answer('ENOSPC [recording_waiting]')
+      await app.answer('ENOSPC [recording_held]')
       push('kelo:meetingStored', aMeeting({ id: 'another' }))
       expect(app.state().importJob?.phase).toBe('error')
       push('kelo:meetingStored', aMeeting({ startedAtUtc }))

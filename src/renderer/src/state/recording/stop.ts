@@ -28,6 +28,7 @@ interface Stop extends RecordingStart {
   details: Omit<TranscribeRequest, 'wavPath'> & { title: string; transcribe: boolean }
 }
 
+const hasNotes = ({ details }: Stop) => details.notes.length > 0
 const durationOf = ({ details }: Stop) => ({ duration_bucket: durationBucket(details.elapsedSec) })
 
 const settleRecordingSlot = ({ defaultProject }: State) => ({
@@ -110,7 +111,7 @@ export function createRecordingStop(deps: StopDeps & { live(): RecordingStart | 
       logFailure('stop/save audio-only')(error)
       settle(stop, () => {
         returnToOrigin(stop)
-        jobs.add(lossCard(stop, stopFailureOf(error, 'save').message))
+        jobs.add(lossCard(stop, stopFailureOf(error, 'save', hasNotes(stop)).message))
       })
     }
   }
@@ -128,7 +129,7 @@ export function createRecordingStop(deps: StopDeps & { live(): RecordingStart | 
   }
 
   function failTranscription(stop: Stop, job: ImportJob, error: unknown): void {
-    const { setback, message } = stopFailureOf(error, 'transcribe')
+    const { setback, message } = stopFailureOf(error, 'transcribe', hasNotes(stop))
     // Only a loss that the user has asked for goes without a word.
     if (jobs.takeCancelMark(stop.details.jobId) && !setback) {
       settle(stop, () => jobs.drop(job))

@@ -26,13 +26,17 @@ export interface StopFailure {
 }
 
 /** What became of a recording whose stop failed, and how to tell the user. */
-export function stopFailureOf(error: unknown, failedStep: keyof typeof LOST_TEXTS): StopFailure {
+export function stopFailureOf(
+  error: unknown,
+  failedStep: keyof typeof LOST_TEXTS,
+  hasNotes: boolean,
+): StopFailure {
   const text = messageOf(error)
   // The main process had the tracks, with all that it needs to go on at its next start.
   if (text === HOST_GONE) {
     return { setback: 'waiting', message: () => i18n.t('recording:hostGoneStopped') }
   }
-  const setback = setbackOf(text)
+  const setback = setbackOf(text, hasNotes)
   const key = setback ? SETBACK_TEXTS[setback] : LOST_TEXTS[failedStep]
   // The other texts say themselves what the user can do.
   const needsCause = !setback || setback === 'notTranscribed'
