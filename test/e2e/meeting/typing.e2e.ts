@@ -147,19 +147,24 @@ test('what Escape takes back in a summary can be undone, also after it was store
   await expect.poll(stored).toBe('## Итоги\n\nсрок в мае или июне')
 })
 
-test('a look at another tab loses no place in a long transcript', async ({ page, kelo }) => {
+test('neither another tab nor another window size loses the place in a long transcript', async ({
+  page,
+  kelo,
+}) => {
   const app = await kelo.launch()
   const { id: meetingId, segments } = await seedMeeting(kelo, app)
-  const long = segments
-    .slice(0, 1)
-    .flatMap((segment) =>
-      Array.from({ length: 60 }, (_, n) => ({ ...segment, id: `g${n}`, text: `№ ${n}` })),
-    )
+  const long = segments.slice(0, 1).flatMap((segment) =>
+    Array.from({ length: 60 }, (_, n) => ({
+      ...segment,
+      id: `g${n}`,
+      text: `№ ${n}${' и так далее'.repeat(25)}`,
+    })),
+  )
   const meeting = await app.bridge.kelo.saveTranscript({ meetingId, segments: long })
   await page.reload()
   await openMeeting(page, app, meeting)
   const { tab, editor } = meetingScreen(page)
-  const turn = editor('Транскрипт').getByText('№ 40', { exact: true })
+  const turn = editor('Транскрипт').getByText('№ 40')
 
   /** Playwright's own click scrolls first, as if the tab bar did not stay in sight. */
   async function press(name: string) {
@@ -172,4 +177,7 @@ test('a look at another tab loses no place in a long transcript', async ({ page,
   await expect(turn).toHaveCount(0)
   await press('Транскрипт')
   expect(await turn.boundingBox()).toEqual(place)
+
+  await page.setViewportSize({ width: 800, height: 700 })
+  await expect(turn).toBeInViewport()
 })
