@@ -64,7 +64,8 @@ test('projects are created, renamed and deleted, and everything that names them 
   }
 
   await settings.choose('Проект по умолчанию', 'Client')
-  await project('Client').getByRole('button', { name: 'Переименовать' }).click()
+  for (const pressed of ['Old', 'Client'])
+    await project(pressed).getByRole('button', { name: 'Переименовать' }).click()
   await name.fill('Partner')
   await settings.dialog.getByRole('heading', { name: 'Хранилище' }).click()
   await expect(defaultProject).toHaveText('Partner')

@@ -50,8 +50,10 @@ export function ProjectsManager() {
   }
 
   function goOn() {
-    setStep(waiting.current)
+    const next = waiting.current
     waiting.current = undefined
+    // A field closes only after the press that has left it, which may have begun another step.
+    setStep((current) => (current === step ? next : current))
   }
 
   /** A refused name stays in its field, and what was pressed meanwhile is dropped. */
