@@ -27,6 +27,8 @@ test('a summary is saved only after an edit, with its structure', async ({ page,
   await caretAfter(editor, 'два')
   await page.keyboard.type(' | **три**')
   await caretAfter(editor, 'Конец')
+  await page.keyboard.press('Shift+Enter')
+  await page.keyboard.type('**срок**')
   await paste(page, { 'text/plain': ' и *точка*' })
   await expect(editor.locator('em')).toHaveText('точка')
   await page.keyboard.press('Enter')
@@ -38,7 +40,7 @@ test('a summary is saved only after an edit, with its structure', async ({ page,
   await editor.blur()
 
   expect((await gallery.reported('save first')).at(-1)).toBe(
-    '## Итоги\n\n- [x] смета\n  - цифры\n\n| a | b |\n| --- | --- |\n| раз | два \\| **три** |\n\nКонец и *точка*\n\n## Планы\n\n1. пункт',
+    '## Итоги\n\n- [x] смета\n  - цифры\n\n| a | b |\n| --- | --- |\n| раз | два \\| **три** |\n\nКонец  \n**срок** и *точка*\n\n## Планы\n\n1. пункт',
   )
   await expect(gallery.specimen('Viewer').getByRole('listitem').last()).toHaveText('пункт')
 })

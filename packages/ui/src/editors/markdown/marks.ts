@@ -20,7 +20,7 @@ function emphasis(base: Mark, markers: string[]): Mark {
         const sign = marker.charAt(0)
         const edge = `[${sign}]{${marker.length}}`
         const find = new RegExp(
-          `(?:^|\\s)(${edge}([^\\s${sign}](?:[^${sign}]*[^\\s${sign}])?)${edge})$`,
+          `(?<=^|\\s)(${edge}([^\\s${sign}](?:[^${sign}]*[^\\s${sign}])?)${edge})$`,
         )
         return markInputRule({ find, type: this.type, getAttributes: { marker } })
       })
