@@ -2,7 +2,7 @@
 // biome-ignore lint/suspicious/noConfusingVoidType: an owner whose save cannot fail returns nothing
 export type SaveResult = boolean | void | Promise<boolean | void>
 
-interface AutosaveDeps<Content> {
+export interface AutosaveDeps<Content> {
   stored: Content
   /** A text that an earlier editor could not save. It is shown in place of `stored`. */
   draft: Content | undefined

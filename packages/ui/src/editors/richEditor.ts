@@ -2,7 +2,7 @@ import { Editor, Extension, type Extensions, isNodeEmpty } from '@tiptap/core'
 import type { ResolvedPos, Schema, Slice } from '@tiptap/pm/model'
 import { AllSelection } from '@tiptap/pm/state'
 import type { EditorProps } from '@tiptap/pm/view'
-import type { Autosave } from './autosave.ts'
+import { type AutosaveDeps, createAutosave } from './autosave.ts'
 import { keepCaret } from './caret.ts'
 
 interface RichEditorOptions {
@@ -18,13 +18,20 @@ function keepLinkShut(event: MouseEvent) {
   if (event.target instanceof Element && event.target.closest('a')) event.preventDefault()
 }
 
-/** The toolkit's own Enter does nothing while everything is selected. */
-const EnterReplacesAll = Extension.create({
-  name: 'enterReplacesAll',
+/** The blocks at both ends of a selection can be of kinds that no single split would suit. */
+const EnterReplacesSelection = Extension.create({
+  name: 'enterReplacesSelection',
   priority: 1000,
   addKeyboardShortcuts: () => ({
-    Enter: ({ editor }) =>
-      editor.state.selection instanceof AllSelection && editor.commands.deleteSelection(),
+    Enter({ editor }) {
+      const { selection } = editor.state
+      const isAll = selection instanceof AllSelection
+      if (!isAll && selection.$from.sameParent(selection.$to)) return false
+      editor.commands.deleteSelection()
+      // What is left of a list item already begins a line of its own.
+      const { $from: caret } = editor.state.selection
+      return isAll || (caret.depth > 1 && caret.parentOffset === 0)
+    },
   }),
 })
 
@@ -32,7 +39,7 @@ const EnterReplacesAll = Extension.create({
 export function createRichEditor(options: RichEditorOptions): Editor {
   const editor = new Editor({
     element: options.host,
-    extensions: [...options.extensions, EnterReplacesAll],
+    extensions: [...options.extensions, EnterReplacesSelection],
     editable: options.editable,
     injectCSS: false,
     // Pasted text is read as Markdown once; the toolkit's looser rules would eat "2 * 3 * 4".
@@ -59,13 +66,11 @@ const SAVE_WITHIN_MS = 3000
 
 /**
  * Saves while the user writes, as the focus leaves the editor or the page goes away, and every change
- * made after that: the browser's undo reaches back into a text that was left. The function that it
- * returns destroys the editor, after one last commit if asked.
+ * made after that: the browser's undo reaches back into a text that was left.
  */
-export function keepSaved(
-  editor: Editor,
-  { saveMeanwhile, commit, stop }: Pick<Autosave<unknown>, 'saveMeanwhile' | 'commit' | 'stop'>,
-): (save: boolean) => void {
+export function keepSaved<Content>(editor: Editor, deps: Omit<AutosaveDeps<Content>, 'isEditing'>) {
+  const autosave = createAutosave({ ...deps, isEditing: () => editor.isFocused })
+  const { saveMeanwhile, commit, stop } = autosave
   let due: ReturnType<typeof setTimeout> | undefined
   const listening = new AbortController()
   const { signal } = listening
@@ -82,11 +87,15 @@ export function keepSaved(
     else void commit()
   })
 
-  return (save) => {
-    listening.abort()
-    clearTimeout(due)
-    if (save) void commit()
-    stop()
-    editor.destroy()
+  return {
+    ...autosave,
+    /** Destroys the editor, after one last commit if asked. */
+    close(save: boolean) {
+      listening.abort()
+      clearTimeout(due)
+      if (save) void commit()
+      stop()
+      editor.destroy()
+    },
   }
 }

@@ -1,4 +1,4 @@
-import { Extension, type Extensions, textblockTypeInputRule } from '@tiptap/core'
+import { type Extensions, textblockTypeInputRule } from '@tiptap/core'
 import { Blockquote } from '@tiptap/extension-blockquote'
 import { CodeBlock } from '@tiptap/extension-code-block'
 import { Document } from '@tiptap/extension-document'
@@ -10,22 +10,6 @@ import { Table, TableCell, TableHeader, TableRow } from '@tiptap/extension-table
 import { Dropcursor, Gapcursor, UndoRedo } from '@tiptap/extensions'
 import { Plugin, type Selection } from '@tiptap/pm/state'
 import { inlineExtensions } from '../markdown/marks.ts'
-
-/** The blocks at both ends of a selection can be of kinds that no single split would suit. */
-const EnterReplacesSelection = Extension.create({
-  name: 'enterReplacesSelection',
-  priority: 1000,
-  addKeyboardShortcuts: () => ({
-    Enter({ editor }) {
-      const { $from, $to } = editor.state.selection
-      if ($from.sameParent($to)) return false
-      editor.commands.deleteSelection()
-      // What is left of a list item already begins a line of its own.
-      const { $from: caret } = editor.state.selection
-      return caret.depth > 1 && caret.parentOffset === 0
-    },
-  }),
-})
 
 const isOnOwnLine = ({ $from }: Selection) => $from.depth === 1 && $from.parent.content.size === 0
 
@@ -85,7 +69,6 @@ export const summaryExtensions: Extensions = [
   // A Markdown cell cannot hold lists or code blocks.
   TableHeader.extend({ content: 'paragraph+' }),
   TableCell.extend({ content: 'paragraph+' }),
-  EnterReplacesSelection,
   UndoRedo,
   Dropcursor,
   Gapcursor,

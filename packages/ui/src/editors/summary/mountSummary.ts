@@ -1,6 +1,6 @@
 import type { Editor } from '@tiptap/core'
 import { closeHistory } from '@tiptap/pm/history'
-import { createAutosave, type SaveResult } from '../autosave.ts'
+import type { SaveResult } from '../autosave.ts'
 import { describeTextbox, loadDocument } from '../document.ts'
 import { createRichEditor, keepSaved } from '../richEditor.ts'
 import { clipboardProps, readPastedText } from './clipboard.ts'
@@ -62,16 +62,14 @@ export function mountSummaryViewer(host: HTMLElement, options: () => SummaryOpti
 export function mountSummaryEditor(host: HTMLElement, options: () => SummaryOptions) {
   const editor = createEditor(host, true)
   const { view } = editor
-  const autosave = createAutosave<string>({
+  const autosave = keepSaved<string>(editor, {
     stored: options().value,
     draft: options().draft,
     show: (markdown) => show(editor, markdown),
     read: () => writeMarkdown(view.state.doc),
     equal: Object.is,
-    isEditing: () => editor.isFocused,
     save: (markdown) => options().onBlurCommit?.(markdown),
   })
-  const close = keepSaved(editor, autosave)
 
   view.dom.addEventListener('keydown', (event) => {
     // During a composition Escape belongs to the input method.
@@ -92,6 +90,6 @@ export function mountSummaryEditor(host: HTMLElement, options: () => SummaryOpti
       describeTextbox(view.dom, options().ariaLabel, false)
       autosave.receive(options().value)
     },
-    unmount: () => close(options().shouldCommitOnUnmount?.() ?? true),
+    unmount: () => autosave.close(options().shouldCommitOnUnmount?.() ?? true),
   }
 }

@@ -1,6 +1,6 @@
 import { Fragment, type Schema, Slice } from '@tiptap/pm/model'
 import type { Command } from '@tiptap/pm/state'
-import { createAutosave, type SaveResult } from '../autosave.ts'
+import type { SaveResult } from '../autosave.ts'
 import { describeTextbox, loadDocument } from '../document.ts'
 import { keepPaths } from '../markdown/readInline.ts'
 import { createRichEditor, keepSaved } from '../richEditor.ts'
@@ -134,7 +134,7 @@ export function mountTranscript(
   }
   editor.on('update', reportSpeakers)
 
-  const autosave = createAutosave<Segments>({
+  const autosave = keepSaved<Segments>(editor, {
     stored: options().segments,
     draft: options().draft,
     show(segments) {
@@ -147,11 +147,9 @@ export function mountTranscript(
       return codec.toSegments(bySpeakers ? dropEmptyRuns(runs) : runs, baseline)
     },
     equal: segmentsEqual,
-    isEditing: () => editor.isFocused,
     canSave: () => options().defaultSpeakerId !== '',
     save: (segments, isFurther) => options().onCommit([...segments], isFurther),
   })
-  const close = keepSaved(editor, autosave)
 
   function applyAndCommit(command: Command) {
     if (editor.isDestroyed || !editor.isEditable) return
@@ -184,6 +182,6 @@ export function mountTranscript(
       for (const redraw of labels.redraws) redraw()
     },
 
-    unmount: () => close(options().shouldCommitOnUnmount?.() ?? true),
+    unmount: () => autosave.close(options().shouldCommitOnUnmount?.() ?? true),
   }
 }
