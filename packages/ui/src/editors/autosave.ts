@@ -17,23 +17,8 @@ export interface AutosaveDeps<Content> {
   save(content: Content, isFurther: boolean): SaveResult
 }
 
-export interface Autosave<Content> {
-  /** Takes the owner's content, and shows it as soon as no edit would be lost by that. */
-  receive(content: Content): void
-  /** Sends a changed or still unsaved document whose user goes on with it. */
-  saveMeanwhile(): void
-  /** The same once it is left. Resolves to the result of the newest save. */
-  commit(): Promise<boolean>
-  /**
-   * Has `edit` bring back the text that was last left, or what is stored if that text was refused.
-   */
-  revert(edit: (before: Content) => void): void
-  /** The document is gone: from now on nothing is shown or sent. */
-  stop(): void
-}
-
 /** Keeps one document and its stored copy in step without a save button. */
-export function createAutosave<Content>(deps: AutosaveDeps<Content>): Autosave<Content> {
+export function createAutosave<Content>(deps: AutosaveDeps<Content>) {
   const { show, read, equal, isEditing, canSave = () => true, save } = deps
 
   let stored = deps.stored
@@ -93,6 +78,7 @@ export function createAutosave<Content>(deps: AutosaveDeps<Content>): Autosave<C
     isFurther = true
   }
 
+  /** Sends a changed or still unsaved document whose user goes on with it. */
   function saveMeanwhile() {
     if (stopped) return
     const content = current()
@@ -115,7 +101,8 @@ export function createAutosave<Content>(deps: AutosaveDeps<Content>): Autosave<C
   }
 
   return {
-    receive(content) {
+    /** Takes the owner's content, and shows it as soon as no edit would be lost by that. */
+    receive(content: Content) {
       if (content === lastReceived) return
       lastReceived = content
       waiting = content
@@ -124,14 +111,16 @@ export function createAutosave<Content>(deps: AutosaveDeps<Content>): Autosave<C
 
     saveMeanwhile,
 
-    commit() {
+    /** The same once it is left. Resolves to the result of the newest save. */
+    commit(): Promise<boolean> {
       saveMeanwhile()
       left = status === 'saving' ? sent : stored
       isFurther = false
       return result
     },
 
-    revert(edit) {
+    /** Has `edit` bring back the text that was last left, or what is stored if that was refused. */
+    revert(edit: (before: Content) => void) {
       edit(left)
       if (status !== 'failed' || left !== stored) return
       sent = read(stored)
@@ -139,6 +128,7 @@ export function createAutosave<Content>(deps: AutosaveDeps<Content>): Autosave<C
       result = Promise.resolve(true)
     },
 
+    /** The document is gone: from now on nothing is shown or sent. */
     stop() {
       stopped = true
     },

@@ -1,6 +1,8 @@
-import { type RefObject, useLayoutEffect, useRef } from 'react'
+import { type Ref, type RefObject, useImperativeHandle, useLayoutEffect, useRef } from 'react'
 
 interface Mounted {
+  /** What the component's `ref` is given. */
+  handle?: unknown
   update(): void
   unmount(): void
 }
@@ -12,6 +14,7 @@ interface Mounted {
 export function useMounted<Options, Editor extends Mounted>(
   mount: (host: HTMLElement, options: () => Options) => Editor,
   options: Options,
+  ref?: Ref<Editor['handle'] | null>,
 ): { host: RefObject<HTMLDivElement | null>; editor: RefObject<Editor | null> } {
   const host = useRef<HTMLDivElement>(null)
   const editor = useRef<Editor>(null)
@@ -26,6 +29,7 @@ export function useMounted<Options, Editor extends Mounted>(
     return editor.current.unmount
   }, [mount])
   useLayoutEffect(() => editor.current?.update())
+  useImperativeHandle(ref, () => editor.current?.handle ?? null, [])
 
   return { host, editor }
 }

@@ -1,5 +1,5 @@
 import type { NoteType } from '@kelo/shared-types'
-import { memo, type ReactNode, type Ref, useCallback, useImperativeHandle, useState } from 'react'
+import { memo, type ReactNode, type Ref, useCallback, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { useMounted } from '../useMounted.ts'
 import { type NotesEditorNote, toNote } from './model.ts'
@@ -34,14 +34,9 @@ interface NotesEditorProps extends NotesOptions, Renderers {
 /** The notes of one meeting as one document, which ends in an empty note to start the next in. */
 export function NotesEditor({ renderTime, renderChip, ref, ...options }: NotesEditorProps) {
   const [slots, setSlots] = useState<NoteSlots[]>([])
-  const { host, editor } = useMounted(mountNotes, { ...options, onDraw: setSlots })
+  const { host, editor } = useMounted(mountNotes, { ...options, onDraw: setSlots }, ref)
   const setType = useCallback<WidgetsProps['setType']>(
     (id, type) => editor.current?.setType(id, type),
-    [editor],
-  )
-  useImperativeHandle<NotesEditorHandle | null, NotesEditorHandle | null>(
-    ref,
-    () => editor.current?.handle ?? null,
     [editor],
   )
 

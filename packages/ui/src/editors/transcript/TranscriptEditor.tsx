@@ -1,4 +1,4 @@
-import { type Ref, useImperativeHandle } from 'react'
+import type { Ref } from 'react'
 import { classNames } from '../../classNames.ts'
 import { useMounted } from '../useMounted.ts'
 import {
@@ -13,13 +13,7 @@ interface TranscriptEditorProps extends TranscriptOptions {
 }
 
 function Transcript({ revealTurns, ref, ...options }: TranscriptEditorProps) {
-  const { host, editor } = useMounted(mountTranscript, options)
-  useImperativeHandle<TranscriptEditorHandle | null, TranscriptEditorHandle | null>(
-    ref,
-    () => editor.current?.handle ?? null,
-    [editor],
-  )
-
+  const { host } = useMounted(mountTranscript, options, ref)
   return (
     <div
       ref={host}
