@@ -1,5 +1,7 @@
 import { addDays, startOfWeekMonday } from '../../../../shared/localDays.ts'
 import { formatDate } from '../../../../shared/meetings/meetingDate.ts'
+import { STOPWORDS } from '../text/stopwords.ts'
+import { tokenize } from '../text/tokenize.ts'
 
 /** Local calendar dates as "YYYY-MM-DD"; both days belong to the range. */
 export interface DateRange {
@@ -57,7 +59,10 @@ const RELATIVE_DATE_PATTERNS: DatePatterns = [
     (today) => monthRange(today.getFullYear(), today.getMonth()),
   ],
   [wholeWord('за (?:последнюю )?неделю'), (today) => dayRange(today, -7, 0)],
-  [wholeWord('за (?:последний )?месяц(?:[аеуы]|ем)?'), (today) => dayRange(today, -30, 0)],
+  [
+    wholeWord("за (?:последний )?месяц(?:[аеуы]|ем)?|что нового|what(?:['’]s| is) new"),
+    (today) => dayRange(today, -30, 0),
+  ],
   [wholeWord(`сегодня${DAY_ADJECTIVE}|today`), (today) => dayRange(today, 0, 0)],
   [
     wholeWord(`позавчера${DAY_ADJECTIVE}|(?:the )?day before yesterday`),
@@ -83,13 +88,19 @@ const DAY_PATTERNS: DatePatterns = [
     wholeWord(`\\d{1,2}(?:-?го)? числа|on the \\d{1,2}(?:st|nd|rd|th)(?! (?:of|${ENGLISH_MONTH}))`),
     latestDayOfMonth,
   ],
-  [
-    wholeWord(
-      `(?:во? (?:прошл(?:ый|ую|ое) |эт(?:от|у|о) )?(?:${WEEKDAYS.join('|')})|(?<!${OTHER_DAYS} )(?:(?:on|last) )*(?:${ENGLISH_WEEKDAYS}))(?!${BEFORE_DATE})`,
-    ),
-    latestNamed,
-  ],
 ]
+
+const WEEKDAY_PATTERN: DatePatterns[number] = [
+  wholeWord(
+    `(?:во? (?:прошл(?:ый|ую|ое) |эт(?:от|у|о) )?(?:${WEEKDAYS.join('|')})|(?<!${OTHER_DAYS} )(?:(?:on|last) )*(?:${ENGLISH_WEEKDAYS}))(?!${BEFORE_DATE})`,
+  ),
+  latestNamed,
+]
+
+/** Past tenses, «прошлый» and «итоги», "last" and "Friday's". */
+const LOOKS_BACK = wholeWord(
+  "\\p{L}+[аеёиоуыяш]л[аио]?(?:сь|ся)?|прошл\\p{L}+|итог\\p{L}*|last|did|said|was|were|(?!need)\\p{L}+ed|\\p{L}+day['’]s",
+)
 
 /** A month unless it reads like the verb: «what may change», «May I ask». */
 const MAY = [
@@ -140,7 +151,8 @@ export function extractDateRange(text: string, today: Date): DateMentions {
     calendar: month && !month.day ? [ANY_MONTH] : [],
   }
 
-  const first = relative[0] ?? DAY_PATTERNS.find(isNamed)
+  const days = looksAhead(question) ? DAY_PATTERNS : [...DAY_PATTERNS, WEEKDAY_PATTERN]
+  const first = relative[0] ?? days.find(isNamed)
   if (first) {
     const [pattern, rangeFrom] = first
     return { ...found, range: rangeFrom(today, question.match(pattern)?.[0] ?? '') }
@@ -161,6 +173,12 @@ export function extractDateRange(text: string, today: Date): DateMentions {
   const year = question.match(ANY_YEAR)?.[0]
   if (!year) return found
   return { ...found, calendar: [ANY_YEAR], range: { from: `${year}-01-01`, to: `${year}-12-31` } }
+}
+
+/** As «Что у нас в пятницу?» does, but neither «Что решили в пятницу?» nor «Ретро в пятницу». */
+function looksAhead(question: string): boolean {
+  const [first = ''] = tokenize(question)
+  return STOPWORDS.has(first) && question.search(LOOKS_BACK) < 0
 }
 
 /** The first month of a question, with the day and the year beside it. */

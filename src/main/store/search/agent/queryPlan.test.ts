@@ -75,6 +75,8 @@ describe('dates', () => {
     ['встреча 2024 и 2025', '2024-01-01', '2024-12-31', ['встреч']],
     ['«отчёт за месяц» готов', '2026-03-16', '2026-04-15', ['гот']],
     ["Yesterday's budget", '2026-04-14', '2026-04-14', ['budget']],
+    ['Что нового по бюджету?', '2026-03-16', '2026-04-15', ['бюджет']],
+    ['What’s new?', '2026-03-16', '2026-04-15', []],
     ['budget today', '2026-04-15', '2026-04-15', ['budget']],
     ['last week', '2026-04-06', '2026-04-12', []],
     ['over the last week', '2026-04-08', '2026-04-15', ['over']],
@@ -91,6 +93,19 @@ describe('dates', () => {
     ['в прошлом месяце', new Date(2026, 0, 31), '2025-12-01', '2025-12-31'],
   ])('reads "%s" at the edge of its period', (question, today, from, to) => {
     expect(plan(question, { today }).dateRange).toEqual({ from, to })
+  })
+
+  test.each([
+    ['Что решили в пятницу?', 'latest'],
+    ['Какие итоги в пятницу?', 'latest'],
+    ['Созвон в пятницу', 'latest'],
+    ['What did we say on Friday?', 'latest'],
+    ["What is in Friday's plan?", 'latest'],
+    ['Что у нас в пятницу?', 'ahead'],
+    ['Во сколько созвон в пятницу?', 'ahead'],
+    ['What do we need on Friday?', 'ahead'],
+  ])('takes the day in "%s" for the %s one', (question, day) => {
+    expect(plan(question).dateRange?.from).toBe(day === 'latest' ? '2026-04-10' : undefined)
   })
 
   test('finds no date inside another word and leaves that word whole', () => {
