@@ -205,14 +205,15 @@ test('who is asked about comes first with what that person said', async () => {
   expect(textsOf(hit)?.[0]).toBe('Бюджет урежем на треть')
 })
 
-test('a word of two letters is not taken for the beginning of others', async () => {
-  const others = ['Итоги', 'Игра'].map((title) => saying(title, ['исправили'], { title }))
+test('a word of two letters, or an English one, is not taken for the beginning of others', async () => {
+  const others = ['Итоги', 'Игра', 'Breakfast tomorrow'].map((title) => saying(title, ['исправили'], { title }))
   const ask = agentOver([
     ...others,
     saying('ai', ['внедряем ИИ']),
     saying('named', [], { title: 'ИИ' }),
   ])
   expect(idsOf(await ask('что по ИИ?')).sort()).toEqual(['ai', 'named'])
+  expect(await ask('What did Tom break?')).toEqual([])
 })
 
 test('the newest meetings of a title that the question names are sent, whatever matches elsewhere', async () => {

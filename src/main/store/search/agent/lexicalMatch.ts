@@ -34,8 +34,8 @@ export function buildLexicalMatchers(
   return [...terms.slice(0, MAX_LEXICAL_MATCHERS).filter(Boolean).map(termMatcher), ...bounded]
 }
 
-/** «ИИ» has the stem «и», with which a tenth of all words begin, and «Анна» that of «анализ». */
-export const isWholeStem = (term: string) => term.length <= 2
+/** «ИИ» has the stem «и», with which a tenth of all words begin, and "break" begins "breakfast". */
+export const isWholeStem = (term: string) => term.length <= 2 || /^[a-z]/.test(term)
 
 /** Stems only the words that may fit, each once. An English stem can end in a letter of its own. */
 function termMatcher(term: string): LexicalMatcher {
