@@ -79,6 +79,7 @@ test('an answer for which the service names no source stands over the passage th
   for (const [question, source] of [
     ['Что Анна говорила про аренду?', /^Офис · .+ · 00:02$/],
     ['Что обсуждали в четверг?', /^Логотип · .+ · 00:01$/],
+    ['Что у нас в четверг?', /^Сроки · .+ · 00:00$/],
     ['Что обсуждали с юристом?', /^Встреча с юристом · .+ · 00:02$/],
   ] as const) {
     backend.agent.reply({ answer: question, citation: [] })

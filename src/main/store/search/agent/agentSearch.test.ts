@@ -198,15 +198,19 @@ test('the meetings of a named day are sent, whatever matches elsewhere', async (
 
 test('who is asked about comes first with what that person said', async () => {
   const speakers = [aSpeaker({ name: 'Олег' }), aSpeaker({ id: 's2', name: 'Анна' })]
-  const texts = ['Бюджет мал', 'Бюджет?', 'Какой бюджет?', 'Да, бюджет', 'Бюджет урежем на треть']
+  const texts = ['Бюджет мал', 'Бюджет?', 'А бюджет, Анна?', 'Да, бюджет', 'Бюджет урежем на треть']
   const meeting = saying('talk', texts, { speakers })
   const segments = meeting.segments.map((one, n) => (n === 4 ? { ...one, speakerId: 's2' } : one))
-  const [hit] = await agentOver([{ ...meeting, segments }])('Что Анна сказала про бюджет?')
-  expect(textsOf(hit)?.[0]).toBe('Бюджет урежем на треть')
+  for (const question of ['Что Анна сказала про бюджет?', 'Что сказала Анна?']) {
+    const [hit] = await agentOver([{ ...meeting, segments }])(question)
+    expect(textsOf(hit)?.[0]).toBe('Бюджет урежем на треть')
+  }
 })
 
 test('a word of two letters, or an English one, is not taken for the beginning of others', async () => {
-  const others = ['Итоги', 'Игра', 'Breakfast tomorrow'].map((title) => saying(title, ['исправили'], { title }))
+  const others = ['Итоги', 'Игра', 'Breakfast tomorrow'].map((title) =>
+    saying(title, ['исправили'], { title }),
+  )
   const ask = agentOver([
     ...others,
     saying('ai', ['внедряем ИИ']),
@@ -270,7 +274,7 @@ describe('scope', () => {
 })
 
 describe('fragments', () => {
-  test('tell what of the question they fit: their words most, their heading less, small talk least', async () => {
+  test('tell what of the question they, their speaker or their title fit', async () => {
     const speakers = [aSpeaker({ name: 'Анна' })]
     const ask = agentOver([
       saying('named', ['Олег, решили?'], { title: 'Созвон', speakers }),
@@ -279,8 +283,8 @@ describe('fragments', () => {
     const hits = await ask('Что Анна решила 2 июня 2026 на планёрке про отпуск?')
     const matches = hits.map((hit) => [hit.meetingId, hit.fragments[0]?.matches])
     expect(Object.fromEntries(matches)).toEqual({
-      named: { решил: 0.1, 'heading: ан': 0.4, 'heading: анна': 0.4 },
-      answer: { отпуск: 1, 'heading: планерк': 0.4, day: 1.5 },
+      named: { решил: 1, ан: 0.4, анна: 0.4 },
+      answer: { отпуск: 1, планерк: 1, 'day: answer': 1.5 },
     })
   })
 

@@ -9,7 +9,6 @@ import { ftsString, readRequest } from '../request.ts'
 import { fragmentsIn, type MatchedTurn, type Scope } from '../searchReads.ts'
 import { createSpellings } from '../spellings.ts'
 import { createAgentReads, TRANSCRIBED } from './agentReads.ts'
-import { evidenceIn, ON_DAY } from './evidence.ts'
 import {
   buildLexicalMatchers,
   isWholeStem,
@@ -29,6 +28,11 @@ const VEC_WEIGHT = 0.25
 const BOOST = 3
 /** How many of them get it. */
 const BOOSTED_MEETINGS = 6
+
+// How much a passage fits a question, beside 1 for each word. A question that names a day is about it,
+// unless another passage fits two words more. Who is named counts less than what is asked about.
+const ON_DAY = 1.5
+const ON_NAME = 0.4
 
 /** What is looked for. */
 type SearchWords = Pick<QueryPlan, 'terms' | 'phrases'>
@@ -75,7 +79,9 @@ export function createAgentSearch({ db, meetings, vectorLeg }: AgentSearchDeps) 
   ) {
     function mostTelling(meetingId: string): SearchFragment[] {
       const fragments = reads.fragments(meetingId)
-      const counts = new Map(fragments.map((one) => [one, wordsIn(one.text, matchers).length]))
+      const counts = new Map(
+        fragments.map((one) => [one, wordsIn(`${one.speakerName}\n${one.text}`, matchers).length]),
+      )
       return fragments.sort(
         (a, b) => (counts.get(b) ?? 0) - (counts.get(a) ?? 0) || b.text.length - a.text.length,
       )
@@ -127,15 +133,16 @@ export function createAgentSearch({ db, meetings, vectorLeg }: AgentSearchDeps) 
 
     const fragmentsOf = fragmentPicker(matchers, turns, nearest)
     return rankedHits(meetings, { scope, scores, fragmentsOf }).map((hit) => {
-      const fitsDay = ofDay.includes(hit.meetingId) && { day: ON_DAY }
+      const day = ofDay.includes(hit.meetingId) && { [`day: ${hit.meetingId}`]: ON_DAY }
       const fragments = hit.fragments.map((fragment) => {
         const text = passageOf(fragment.text, matchers)
-        const heading = `${hit.title}\n${fragment.speakerName}`
-        return {
-          ...fragment,
-          text,
-          matches: { ...evidenceIn(text, heading, words, names), ...fitsDay },
+        const passage = `${hit.title}\n${fragment.speakerName}\n${text}`
+        const matches = {
+          ...Object.fromEntries(wordsIn(passage, names).map((name) => [name, ON_NAME])),
+          ...Object.fromEntries(wordsIn(passage, words).map((word) => [word, 1])),
+          ...day,
         }
+        return { ...fragment, text, matches }
       })
       return { ...hit, fragments }
     })

@@ -28,6 +28,9 @@ const QUOTED_SPAN = /"[^"]+"|«[^»]+»/g
 /** Also «1:1», as many call a talk of two. */
 const ACRONYM = /\b(?:[A-Z][A-Z0-9](?:[A-Z0-9/-]*[A-Z0-9])?|\d:\d)\b/g
 
+/** The stems of «что сказали», which every meeting has, and so are no terms beside others. */
+const TALKING = /^(?:обсу|говор|сказа|расска|(?:discuss|said?|talk|tell|told)$)/
+
 /** Reads a question as phrases, hints and the search terms that remain. */
 export function buildQueryPlan(question: string, context: QueryPlanContext): QueryPlan {
   const { phrases, residue } = extractPhrasesAndAcronyms(question)
@@ -37,13 +40,21 @@ export function buildQueryPlan(question: string, context: QueryPlanContext): Que
   const tokens = tokenize(unsaid.reduce((text, words) => text.replace(words, ' '), residue))
   const named = (token: string) => findParticipant(token, context.knownParticipants)
   const participants = [...new Set(tokens.flatMap((token) => named(token) ?? []))]
-  const topic = contentStems(tokens.filter((token) => !named(token)))
-  // Only «что с Анной?» asks for what was said of her.
-  const terms = topic.length > 0 ? topic : participants.map(({ nameStem }) => nameStem)
+  const isHinted = participants.length > 0 || dates.range !== undefined
+  const words = contentStems(tokens.filter((token) => !named(token)))
+  const terms = termsIn(words, participants, isHinted)
   // «What about The Who?» has but stop words.
-  if (terms.length === 0 && phrases.length === 0 && !dates.range)
+  if (terms.length === 0 && phrases.length === 0 && !isHinted)
     phrases.push(tokens.slice(-2).join(' '), ...tokens)
   return { terms: [...new Set(terms)], phrases, participants, dateRange: dates.range }
+}
+
+function termsIn(words: string[], people: KnownParticipant[], isHinted: boolean): string[] {
+  const topic = words.filter((stem) => !TALKING.test(stem))
+  if (topic.length > 0) return topic
+  // «Что с Анной?» asks for what was said of her, and «что сказала Анна?» for her own words.
+  if (words.length === 0) return people.map(({ nameStem }) => nameStem)
+  return isHinted ? [] : words
 }
 
 function extractPhrasesAndAcronyms(question: string) {
