@@ -72,7 +72,10 @@ test('typing goes on where it was after a dialog, a menu and a way through the o
   await page.keyboard.type('вторая')
   await dismissImport()
   await page.keyboard.type(' раз')
-  await expect(editor('Заметки')).toContainText('вторая раз')
+  await button('Без типа').first().click()
+  await page.getByRole('menuitemradio', { name: 'Задача' }).click()
+  await page.keyboard.type(' два')
+  await expect(editor('Заметки')).toContainText('вторая раз два')
 
   await openMeeting(page, app, document)
   await typeAfter('два', ' раз')

@@ -3,6 +3,7 @@ import { formatNoteTc, NOTE_TYPES } from '@kelo/validation'
 import { type MouseEvent, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { useTranslation } from 'react-i18next'
+import { isTyping } from '../../lib/browser/focusKeeper.ts'
 import { FixedMenu } from '../menus/FixedMenu.tsx'
 import { MenuItem } from '../menus/MenuItem.tsx'
 import './noteWidgets.css'
@@ -29,9 +30,10 @@ export function NoteTypeChip({ type, atSec, onChange, disabled }: NoteTypeChipPr
   const label = t('typeChipAria', { type: t(`type.${current}`) })
 
   // Taking the focus can move the chip, as when an empty state above it goes. So the press leaves
-  // the focus alone, or it would be released beside the chip, and the click measures afterwards.
+  // the focus alone, or it would be released beside the chip, and the click measures afterwards. Who
+  // is writing keeps it, and goes on once the type is chosen.
   function toggle({ currentTarget }: MouseEvent<HTMLElement>) {
-    flushSync(() => currentTarget.focus({ preventScroll: true }))
+    if (!isTyping()) flushSync(() => currentTarget.focus({ preventScroll: true }))
     setAnchor(anchor ? null : currentTarget.getBoundingClientRect())
   }
 
