@@ -13,6 +13,7 @@ test('typing goes on where it was after a dialog, a menu and a way through the o
   const summaryMd = '## Итоги\n\nпервое\n\nвторое'
   await app.bridge.kelo.saveSummary({ meetingId: meeting.id, summaryMd })
   const document = await seedDocument(kelo, app, { title: 'Устав', text: 'раз\n\nдва\n\nтри' })
+  await app.bridge.kelo.createProject('Бюджет на май')
   await page.reload()
   const { button, tab, editor, menuItem, speakerNames, turns, typeAfter } = meetingScreen(page)
   const recording = writeSampleRecording(kelo.scratch('sample.wav'))
@@ -49,7 +50,11 @@ test('typing goes on where it was after a dialog, a menu and a way through the o
       await button('действия с записью').click()
       await menuItem('Переименовать запись').click()
     },
-    'новый тег': () => button('Добавить тег').click(),
+    async 'новый тег'() {
+      // And not the project of that name.
+      await expect(button('действия с записью')).toBeFocused()
+      await button('Добавить тег').click()
+    },
   }
   for (const [name, begin] of Object.entries(names)) {
     await begin()

@@ -12,6 +12,8 @@ interface InlineFieldProps {
   placeholder?: string
   maxLength: number
   className?: string
+  /** The row around the name is known by it, and makes way for another as it is renamed. */
+  inNamedRow?: boolean
   /** Leaving the field gives up what was typed. */
   discardOnLeave?: boolean
   /** Gets a trimmed name that differs from the initial one. Refused with `false`, it stays. */
@@ -25,7 +27,8 @@ interface InlineFieldProps {
  * What it stands in for is best hidden meanwhile, so that it is there to take the focus back.
  */
 export function InlineField(props: InlineFieldProps) {
-  const { label, initial, className, discardOnLeave, onCommit, onClose, ...input } = props
+  const { label, initial, inNamedRow, className, discardOnLeave, onCommit, onClose, ...input } =
+    props
   const field = useRef<HTMLInputElement>(null)
   const [typed, setTyped] = useState(initial ?? '')
   const [busy, setBusy] = useState(false)
@@ -74,8 +77,9 @@ export function InlineField(props: InlineFieldProps) {
       value={typed}
       readOnly={busy}
       data-discards={discardOnLeave}
-      // A row that is known by its name makes way for another as it is renamed.
-      data-focus-heir={busy && initial ? `[data-named=${JSON.stringify(typed.trim())}]` : undefined}
+      data-focus-heir={
+        busy && inNamedRow ? `[data-named=${JSON.stringify(typed.trim())}]` : undefined
+      }
       onChange={(event) => {
         isFresh.current = true
         setTyped(event.target.value)

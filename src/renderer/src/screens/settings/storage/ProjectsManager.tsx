@@ -108,6 +108,7 @@ export function ProjectsManager() {
               <InlineField
                 label={t('storage.projects.renameAriaLabel')}
                 initial={project}
+                inNamedRow
                 maxLength={PROJECT_NAME_MAX}
                 onCommit={(name) => submit(edits.rename(project, name))}
                 onClose={goOn}

@@ -97,6 +97,7 @@ export function ProjectRow(props: ProjectRowProps) {
           maxLength={PROJECT_NAME_MAX}
           label={t('renameProjectAriaLabel')}
           initial={name}
+          inNamedRow
           onCommit={(newName) => renameProject(name, newName).catch(logFailure('renameProject'))}
           onClose={() => onActivity(null)}
         />
