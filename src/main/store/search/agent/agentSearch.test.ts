@@ -302,18 +302,18 @@ describe('fragments', () => {
     expect(textsOf(titled)).toEqual(['Берём второй вариант', 'Да, слышно', 'Слышно?'])
   })
 
-  test('of a meeting found by meaning alone are its nearest turns, in spoken order', async () => {
+  test('of a meeting found by meaning are its two nearest turns, in spoken order, and its longest', async () => {
     const questions: string[] = []
     const embedQuery = (text: string) => {
       questions.push(text)
       return embedByAngle(text)
     }
-    const meeting = saying('m1', ['у40', 'у30', 'у170', 'у10', 'у20'], { date: '' })
+    const meeting = saying('m1', ['у40', 'у30', 'у170', 'у20', 'у10'], { date: '' })
     const store = libraryOf([meeting], { embedder: { embedQuery, embedPassage: embedByAngle } })
     await store.indexPendingVectors(64)
 
     const [hit] = await store.searchForAgent({ query: ' Что с деньгами? ', project })
-    expect(textsOf(hit)).toEqual(['у30', 'у10', 'у20'])
+    expect(textsOf(hit)).toEqual(['у20', 'у10', 'у170'])
     expect(questions).toEqual(['Что с деньгами?'])
   })
 

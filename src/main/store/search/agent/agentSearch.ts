@@ -34,6 +34,9 @@ const BOOSTED_MEETINGS = 6
 const ON_DAY = 1.5
 const ON_NAME = 0.4
 
+/** Of a meeting's turns. Small talk such as «что сказали?» is near to many a question. */
+const MAX_MEANT = 2
+
 /** What is looked for. */
 type SearchWords = Pick<QueryPlan, 'terms' | 'phrases'>
 
@@ -69,8 +72,8 @@ export function createAgentSearch({ db, meetings, vectorLeg }: AgentSearchDeps) 
   }
 
   /**
-   * What matched by word, else what lies nearest in meaning. A meeting found in another way shows the
-   * turns with the most words of the question, and of equals the longest, as a greeting is short.
+   * What matched by word, else what lies nearest in meaning, and then the turns with the most words of
+   * the question or its people. Of equals the longest come first, as a greeting is short.
    */
   function fragmentPicker(
     matchers: readonly LexicalMatcher[],
@@ -91,9 +94,9 @@ export function createAgentSearch({ db, meetings, vectorLeg }: AgentSearchDeps) 
       const matched = distinctFragments(fragmentsIn(meetingId, turns))
       if (matched.length > 0) return matched.slice(0, cap)
       const near = nearest.filter((hit) => hit.meetingId === meetingId).map((hit) => hit.segmentId)
-      return near.length > 0
-        ? reads.fetchFragmentsForSegments(meetingId, near.slice(0, cap))
-        : mostTelling(meetingId).slice(0, cap)
+      const meant = reads.fetchFragmentsForSegments(meetingId, near.slice(0, MAX_MEANT))
+      const telling = mostTelling(meetingId).slice(0, cap)
+      return distinctFragments([...meant, ...telling]).slice(0, cap)
     }
   }
 
