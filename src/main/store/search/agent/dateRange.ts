@@ -44,7 +44,7 @@ type DatePatterns = readonly [RegExp, (today: Date, words: string) => DateRange]
 /** When a question holds several of these, the first in this order sets the range. */
 const RELATIVE_DATE_PATTERNS: DatePatterns = [
   [wholeWord(rolling('week')), (today) => dayRange(today, -7, 0)],
-  [wholeWord(rolling('month')), (today) => dayRange(today, -30, 0)],
+  [wholeWord(rolling('month')), latestDays],
   [
     wholeWord('(?:на )?прошл(?:ой недел[еи]|ую неделю)|на той неделе|last week'),
     (today) => weekOf(addDays(today, -7)),
@@ -59,10 +59,7 @@ const RELATIVE_DATE_PATTERNS: DatePatterns = [
     (today) => monthRange(today.getFullYear(), today.getMonth()),
   ],
   [wholeWord('за (?:последнюю )?неделю'), (today) => dayRange(today, -7, 0)],
-  [
-    wholeWord("за (?:последний )?месяц(?:[аеуы]|ем)?|что нового|what(?:['’]s| is) new"),
-    (today) => dayRange(today, -30, 0),
-  ],
+  [wholeWord('за (?:последний )?месяц(?:[аеуы]|ем)?'), latestDays],
   [wholeWord(`сегодня${DAY_ADJECTIVE}|today`), (today) => dayRange(today, 0, 0)],
   [
     wholeWord(`позавчера${DAY_ADJECTIVE}|(?:the )?day before yesterday`),
@@ -140,6 +137,8 @@ const DAY_AFTER_MONTH = new RegExp(`^\\.? (?:the )?${DAY}(?![\\p{L}\\p{N}–—-
 /** How many characters after a month name may hold its year. */
 const YEAR_WINDOW = 15
 
+export const WHAT_IS_NEW = wholeWord("что нового|what(?:['’]s| is) new")
+
 /** A relative phrase wins over a day, a day over a month name, and a month name over a bare year. */
 export function extractDateRange(text: string, today: Date): DateMentions {
   const question = text.replace(LAST_YEAR, String(today.getFullYear() - 1))
@@ -210,6 +209,10 @@ function wholeWord(source: string): RegExp {
 /** English for «за неделю», where "last week" alone is the calendar's. */
 function rolling(period: string): string {
   return `(?:over|for) the ${period}|the (?:last|past) ${period}|past ${period}`
+}
+
+export function latestDays(today: Date): DateRange {
+  return dayRange(today, -30, 0)
 }
 
 function dayRange(day: Date, fromOffset: number, toOffset: number): DateRange {

@@ -70,7 +70,6 @@ describe('dates', () => {
     ['встреча 2024 и 2025', '2024-01-01', '2024-12-31', ['встреч']],
     ['«отчёт за месяц» готов', '2026-03-16', '2026-04-15', ['гот']],
     ["Yesterday's budget", '2026-04-14', '2026-04-14', ['budget']],
-    ['Что нового по бюджету?', '2026-03-16', '2026-04-15', ['бюджет']],
     ['What’s new?', '2026-03-16', '2026-04-15', []],
     ['budget today', '2026-04-15', '2026-04-15', ['budget']],
     ['last week', '2026-04-06', '2026-04-12', []],
@@ -101,6 +100,11 @@ describe('dates', () => {
     ['What do we need on Friday?', 'ahead'],
   ])('takes the day in "%s" for the %s one', (question, day) => {
     expect(plan(question).dateRange?.from).toBe(day === 'latest' ? '2026-04-10' : undefined)
+  })
+
+  test('what is new about one thing is not what is new', () => {
+    expect(plan('Что нового по бюджету?').terms).toEqual(['бюджет'])
+    expect(plan('Что нового по бюджету?').dateRange).toBeUndefined()
   })
 
   test('finds no date inside another word and leaves that word whole', () => {

@@ -1,5 +1,5 @@
 import { contentStems, tokenize } from '../text/tokenize.ts'
-import { type DateRange, extractDateRange } from './dateRange.ts'
+import { type DateRange, extractDateRange, latestDays, WHAT_IS_NEW } from './dateRange.ts'
 
 export interface QueryPlan {
   /** Stems of the content words, each once. */
@@ -36,17 +36,22 @@ export function buildQueryPlan(question: string, context: QueryPlanContext): Que
   const { phrases, residue } = extractPhrasesAndAcronyms(question)
   const dates = extractDateRange(question, context.today)
   const isRecorded = dates.range && context.hasMeetingIn(dates.range)
-  const unsaid = [...dates.relative, ...(isRecorded ? dates.calendar : [])]
+  const unsaid = [WHAT_IS_NEW, ...dates.relative, ...(isRecorded ? dates.calendar : [])]
   const tokens = tokenize(unsaid.reduce((text, words) => text.replace(words, ' '), residue))
   const named = (token: string) => findParticipant(token, context.knownParticipants)
   const participants = [...new Set(tokens.flatMap((token) => named(token) ?? []))]
-  const isHinted = participants.length > 0 || dates.range !== undefined
   const words = contentStems(tokens.filter((token) => !named(token)))
+  // «Что нового?» asks for the latest meetings, and «Что нового по Альфе?» only for what was said of it.
+  const isAboutAll = words.length + phrases.length + participants.length === 0
+  const latest =
+    isAboutAll && question.search(WHAT_IS_NEW) >= 0 ? latestDays(context.today) : undefined
+  const dateRange = dates.range ?? latest
+  const isHinted = participants.length > 0 || dateRange !== undefined
   const terms = termsIn(words, participants, isHinted)
   // «What about The Who?» has but stop words.
   if (terms.length === 0 && phrases.length === 0 && !isHinted)
     phrases.push(tokens.slice(-2).join(' '), ...tokens)
-  return { terms: [...new Set(terms)], phrases, participants, dateRange: dates.range }
+  return { terms: [...new Set(terms)], phrases, participants, dateRange }
 }
 
 function termsIn(words: string[], people: KnownParticipant[], isHinted: boolean): string[] {
