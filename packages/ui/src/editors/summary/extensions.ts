@@ -1,10 +1,10 @@
-import { type Extensions, textblockTypeInputRule } from '@tiptap/core'
+import { type Extensions, InputRule, textblockTypeInputRule } from '@tiptap/core'
 import { Blockquote } from '@tiptap/extension-blockquote'
 import { CodeBlock } from '@tiptap/extension-code-block'
 import { Document } from '@tiptap/extension-document'
 import { Heading } from '@tiptap/extension-heading'
 import { HorizontalRule } from '@tiptap/extension-horizontal-rule'
-import { ListKit, OrderedList } from '@tiptap/extension-list'
+import { ListKit, OrderedList, TaskItem } from '@tiptap/extension-list'
 import { Paragraph } from '@tiptap/extension-paragraph'
 import { Table, TableCell, TableHeader, TableRow } from '@tiptap/extension-table'
 import { Dropcursor, Gapcursor, UndoRedo } from '@tiptap/extensions'
@@ -50,6 +50,19 @@ const SummaryOrderedList = OrderedList.extend({
   // The toolkit reads pasted numbers in its own way, which cuts a sentence or a table in two.
   addProseMirrorPlugins: () => [],
 })
+const SummaryTaskItem = TaskItem.extend({
+  addInputRules() {
+    // In "- [ ] x" the dash has already begun a list, out of which the box takes its item.
+    const inList = new InputRule({
+      find: /^\[([ xX])\]\s$/,
+      handler({ range, match, chain }) {
+        const item = chain().deleteRange(range).lift('bulletList')
+        if (!item.wrapIn('taskItem', { checked: match[1] !== ' ' }).run()) return null
+      },
+    })
+    return [...(this.parent?.() ?? []), inList]
+  },
+}).configure({ nested: true, a11y: { checkboxLabel: (item) => item.child(0).textContent } })
 
 export const summaryExtensions: Extensions = [
   Document,
@@ -60,10 +73,8 @@ export const summaryExtensions: Extensions = [
   LabelledCodeBlock,
   HorizontalRule,
   SummaryOrderedList,
-  ListKit.configure({
-    orderedList: false,
-    taskItem: { nested: true, a11y: { checkboxLabel: (item) => item.child(0).textContent } },
-  }),
+  SummaryTaskItem,
+  ListKit.configure({ orderedList: false, taskItem: false }),
   Table.configure({ resizable: false }),
   TableRow,
   // A Markdown cell cannot hold lists or code blocks.
