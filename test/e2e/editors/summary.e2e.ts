@@ -36,15 +36,15 @@ test('a summary is saved only after an edit, with its structure', async ({ page,
   await page.keyboard.press('Enter')
   await page.keyboard.type('1) пункт')
   await pressKeys(page, 'Enter', 'Enter')
-  await page.keyboard.type('- [ ] план')
+  await page.keyboard.type('- [ ] [план](https://a.example)')
   await editor.blur()
   await editor.focus()
   await editor.blur()
 
   expect((await gallery.reported('save first')).at(-1)).toBe(
-    '## Итоги\n\n- [x] смета\n  - цифры\n\n| a | b |\n| --- | --- |\n| раз | два \\| **три** |\n\nКонец  \n**срок** и *точка*\n\n## Планы\n\n1. пункт\n\n- [ ] план',
+    '## Итоги\n\n- [x] смета\n  - цифры\n\n| a | b |\n| --- | --- |\n| раз | два \\| **три** |\n\nКонец  \n**срок** и *точка*\n\n## Планы\n\n1. пункт\n\n- [ ] [план](https://a.example)',
   )
-  await expect(gallery.specimen('Viewer').getByRole('listitem').last()).toHaveText('план')
+  await expect(gallery.specimen('Viewer').getByRole('link')).toHaveText('план')
 })
 
 test('Tab and Shift+Tab leave a table and a list as they are', async ({ page, gallery }) => {

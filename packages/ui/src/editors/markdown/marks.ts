@@ -42,7 +42,19 @@ const InertLink = Link.extend({
       renderHTML: ({ bare }) => (bare ? { 'data-bare': '' } : {}),
     },
   }),
+
+  // "[text](address)" is typed for a link, whose address would be lost if that counted as bare.
+  addInputRules() {
+    return (this.parent?.() ?? []).map(({ find }) =>
+      markInputRule({
+        find,
+        type: this.type,
+        getAttributes: ({ data }) => ({ ...data, bare: false }),
+      }),
+    )
+  },
 }).configure({
+  markdownLinks: true,
   openOnClick: false,
   linkOnPaste: false,
   HTMLAttributes: { target: null, tabindex: '-1' },
