@@ -121,6 +121,18 @@ test('the filter and the default project follow a project through its renaming a
   expect(playback.getSnapshot().status).toBe('idle')
 })
 
+test("a project's deletion that is refused midway takes what it has deleted off the list", async () => {
+  const { kelo, actions, state } = await withMeetings()
+  actions.openMeeting('m2')
+  kelo.deleteProject.mockRejectedValue(new Error('disk full'))
+  await expect(actions.deleteProject('Клиент')).rejects.toThrow('disk full')
+  expect(state()).toMatchObject({ route: 'meeting', meetings: [{ id: 'm1' }, { id: 'm2' }] })
+
+  kelo.listMeetings.mockResolvedValue([aMeeting()])
+  await expect(actions.deleteProject('Клиент')).rejects.toThrow('disk full')
+  expect(state()).toMatchObject({ route: 'library', meetings: [{ id: 'm1' }] })
+})
+
 test('a running recording does not bring back a project that was renamed or deleted', async () => {
   const { kelo, actions, state, store } = await withMeetings()
   store.set({ recording: { ...state().recording, phase: 'paused', project: 'Клиент' } })

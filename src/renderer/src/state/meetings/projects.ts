@@ -33,6 +33,15 @@ export function createProjects({ store, kelo }: Pick<ModuleDeps, 'store' | 'kelo
     return moves
   }
 
+  /** A deletion that was refused midway has already taken some of the project's meetings. */
+  async function dropDeleted(members: Set<string>): Promise<void> {
+    const stored = new Set((await kelo.listMeetings()).map(({ id }) => id))
+    store.set((state) => {
+      const meetings = state.meetings.filter(({ id }) => stored.has(id) || !members.has(id))
+      return { meetings, route: resolveOriginRoute({ ...state, meetings }, state.route) }
+    })
+  }
+
   /** The request makes the project `name` its `successor` or, without one, deletes its meetings. */
   async function follow(name: string, successor: string | null, request: Promise<string[]>) {
     const isMember = (meeting: ListedMeeting) => projectOf(meeting) === name
@@ -45,8 +54,9 @@ export function createProjects({ store, kelo }: Pick<ModuleDeps, 'store' | 'kelo
     const project = successor ?? DEFAULT_PROJECT_NAME
     // At once, since the recording may stop while the project's folders are still moving.
     const hasMoved = moveRecording(name, project)
-    const projectsExtra = await request.catch((error) => {
+    const projectsExtra = await request.catch(async (error) => {
       if (hasMoved) moveRecording(project, name)
+      if (successor === null) await dropDeleted(members).catch(logFailure('listMeetings'))
       throw error
     })
     await pressEnds()
