@@ -36,13 +36,13 @@ test('a summary is saved only after an edit, with its structure', async ({ page,
   await page.keyboard.press('Enter')
   await page.keyboard.type('1) пункт')
   await pressKeys(page, 'Enter', 'Enter')
-  await page.keyboard.type('- [ ] [план](https://a.example)')
+  await page.keyboard.type('- [ ] [план](https://a.example) [Ян](шеф)')
   await editor.blur()
   await editor.focus()
   await editor.blur()
 
   expect((await gallery.reported('save first')).at(-1)).toBe(
-    '## Итоги\n\n- [x] смета\n  - цифры\n\n| a | b |\n| --- | --- |\n| раз | два \\| **три** |\n\nКонец  \n**срок** и *точка*\n\n## Планы\n\n1. пункт\n\n- [ ] [план](https://a.example)',
+    '## Итоги\n\n- [x] смета\n  - цифры\n\n| a | b |\n| --- | --- |\n| раз | два \\| **три** |\n\nКонец  \n**срок** и *точка*\n\n## Планы\n\n1. пункт\n\n- [ ] [план](https://a.example) \\[Ян](шеф)',
   )
   await expect(gallery.specimen('Viewer').getByRole('link')).toHaveText('план')
 })

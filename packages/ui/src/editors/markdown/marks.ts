@@ -43,13 +43,15 @@ const InertLink = Link.extend({
     },
   }),
 
-  // "[text](address)" is typed for a link, whose address would be lost if that counted as bare.
+  // "[text](https://…)" is typed for a link, whose address would be lost if that counted as bare. In
+  // "[Иван](менеджер)", a link would hide a word.
   addInputRules() {
     return (this.parent?.() ?? []).map(({ find }) =>
       markInputRule({
         find,
         type: this.type,
-        getAttributes: ({ data }) => ({ ...data, bare: false }),
+        getAttributes: ({ data }) =>
+          /^(?:https?|mailto):/i.test(data?.href) && { ...data, bare: false },
       }),
     )
   },
