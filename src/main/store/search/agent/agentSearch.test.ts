@@ -207,6 +207,15 @@ test('who is asked about comes first with what that person said', async () => {
   }
 })
 
+test('what is asked of somebody is sent, also if another turn has the word for it', async () => {
+  const texts = ['Беру задачу на себя', 'Ясно', 'Виктор, составь отчёт', 'Ладно', 'До завтра']
+  const meeting = saying('talk', texts, { speakers: [aSpeaker({ name: 'Анна' })] })
+  const speakers = [aSpeaker({ name: 'Виктор' })]
+  const ask = agentOver([meeting, saying('other', ['Алло'], { speakers })])
+  const [hit] = await ask('Какие задачи у Виктора?')
+  expect(textsOf(hit)?.slice(0, 2)).toEqual(['Беру задачу на себя', 'Виктор, составь отчёт'])
+})
+
 test('a word of two letters, or an English one, is not taken for the beginning of others', async () => {
   const others = ['Итоги', 'Игра', 'Breakfast tomorrow'].map((title) =>
     saying(title, ['исправили'], { title }),

@@ -76,6 +76,7 @@ export function createAgentSearch({ db, meetings, vectorLeg }: AgentSearchDeps) 
    * the question or its people. Of equals the longest come first, as a greeting is short.
    */
   function fragmentPicker(
+    { participants }: QueryPlan,
     matchers: readonly LexicalMatcher[],
     turns: readonly MatchedTurn[],
     nearest: readonly VectorHit[],
@@ -92,11 +93,12 @@ export function createAgentSearch({ db, meetings, vectorLeg }: AgentSearchDeps) 
 
     return (meetingId: string, cap: number): SearchFragment[] => {
       const matched = distinctFragments(fragmentsIn(meetingId, turns))
-      if (matched.length > 0) return matched.slice(0, cap)
+      // «Какие задачи у Виктора?» also means what he is asked for without the word «задача».
+      if (matched.length > 0 && participants.length === 0) return matched.slice(0, cap)
       const near = nearest.filter((hit) => hit.meetingId === meetingId).map((hit) => hit.segmentId)
       const meant = reads.fetchFragmentsForSegments(meetingId, near.slice(0, MAX_MEANT))
-      const telling = mostTelling(meetingId).slice(0, cap)
-      return distinctFragments([...meant, ...telling]).slice(0, cap)
+      const found = matched.length > 0 ? matched : meant
+      return distinctFragments([...found, ...mostTelling(meetingId)]).slice(0, cap)
     }
   }
 
@@ -134,7 +136,7 @@ export function createAgentSearch({ db, meetings, vectorLeg }: AgentSearchDeps) 
     const ofDay = computeCandidateIds(plan, scope, scores)
     for (const id of ofDay) scores.set(id, (scores.get(id) ?? 0) + BOOST)
 
-    const fragmentsOf = fragmentPicker(matchers, turns, nearest)
+    const fragmentsOf = fragmentPicker(plan, matchers, turns, nearest)
     return rankedHits(meetings, { scope, scores, fragmentsOf }).map((hit) => {
       const day = ofDay.includes(hit.meetingId) && { [`day: ${hit.meetingId}`]: ON_DAY }
       const fragments = hit.fragments.map((fragment) => {
