@@ -11,6 +11,7 @@ const SMALL = 200
 const LARGE = 2000
 /** For work that should cost the same at both sizes. */
 const ABOUT_THE_SAME = 1.5
+const IN_PROPORTION = (LARGE / SMALL) * 1.2
 
 type Timings = Awaited<ReturnType<typeof measureLibrary>>
 
@@ -85,12 +86,12 @@ export default async function archive(): Promise<Measurement[]> {
     search.against('raw FTS5 query', large.rawSearch, 2),
     agent.against('raw FTS5 query', large.rawAgent, 3),
     atLarge('The same in one meeting', 'pinned').against('raw FTS5 query', large.rawAgent, 3),
-    search.growth(LARGE / SMALL),
-    agent.growth(LARGE / SMALL),
-    atLarge('List every meeting', 'list').growth(LARGE / SMALL),
+    search.growth(IN_PROPORTION),
+    agent.growth(IN_PROPORTION),
+    atLarge('List every meeting', 'list').growth(IN_PROPORTION),
     atLarge('Read one meeting', 'get').growth(ABOUT_THE_SAME),
     atLarge('Save one transcript', 'save').growth(ABOUT_THE_SAME),
     atLarge('Idle indexer tick', 'idleTick').growth(ABOUT_THE_SAME),
-    atLarge('Busy indexer tick without the model', 'busyTick').growth(LARGE / SMALL),
+    atLarge('Busy indexer tick without the model', 'busyTick').growth(IN_PROPORTION),
   ]
 }

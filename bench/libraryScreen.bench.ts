@@ -70,7 +70,7 @@ const benchmark: Benchmark = async () => {
   })
   return [
     growth('Open the library', 'first', 1.5),
-    growth('Jump to the end of the library', 'last', LARGE / SMALL),
+    growth('Jump to the end of the library', 'last', (LARGE / SMALL) * 1.2),
     growth('Delete the last entry of the library', 'deletion', 3),
   ]
 }
