@@ -1,7 +1,6 @@
 import type { SearchFragment } from '@kelo/shared-types'
 import en from '../../../../locales/en/recording.json' with { type: 'json' }
 import ru from '../../../../locales/ru/recording.json' with { type: 'json' }
-import { DEFAULT_PROJECT_NAME } from '../../../../shared/meetings/projects.ts'
 import type { Connection } from '../../database/sqlite.ts'
 import { createSearchReads, IN_SCOPE, MATCHES, NEWEST_FIRST, type Scope } from '../searchReads.ts'
 import type { DateRange } from './dateRange.ts'
@@ -30,7 +29,6 @@ export function createAgentReads(db: Connection) {
   // No limit, or an old meeting that alone answers the question would be dropped unseen.
   const cards = db.prepare<[Scope & { defaultTitles: string }], LexicalRow>(
     `SELECT m.id, concat_ws(char(10),
-       nullif(m.project, '${DEFAULT_PROJECT_NAME}'),
        iif(m.title_lc IN (SELECT value FROM json_each(@defaultTitles)), NULL, m.title_lc),
        (SELECT group_concat(tag_lc, char(10)) FROM meeting_tags WHERE meeting_id = m.id),
        (SELECT group_concat(s.name_lc, char(10)) FROM speakers s
@@ -70,7 +68,7 @@ export function createAgentReads(db: Connection) {
       }
     },
 
-    /** What says in a few words what a meeting was: its project, title, tags, speakers and summary. */
+    /** What says in a few words what a meeting was: its title, tags, speakers and summary. */
     cards: (scope: Scope) => cards.all({ ...scope, defaultTitles: DEFAULT_TITLES }),
     inDateRange: (range: DateRange, scope: Scope) => inDateRange.all({ ...scope, ...range }),
 

@@ -207,16 +207,6 @@ test('who is asked about comes first with what that person said', async () => {
   }
 })
 
-test('what is new about a project are its newest meetings, though they do not name it', async () => {
-  const news = [3, 2, 1].map((days) =>
-    saying(`${days}`, ['Договор подписан'], { title: 'Созвон', date: daysAgo(days) }),
-  )
-  const hits = await agentOver(news)('Что нового по релизу?')
-  expect(idsOf(hits)).toEqual(['1', '2', '3'])
-  // So no single one of them is the source.
-  expect(hits.map((hit) => hit.fragments[0]?.matches)).toEqual(news.map(() => ({ релиз: 1 })))
-})
-
 test('what is asked of somebody is sent, also if another turn has the word for it', async () => {
   const texts = ['Беру задачу на себя', 'Ясно', 'Виктор, составь отчёт', 'Ладно', 'До завтра']
   const meeting = saying('talk', texts, { speakers: [aSpeaker({ name: 'Анна' })] })

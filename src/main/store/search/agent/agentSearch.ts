@@ -141,7 +141,7 @@ export function createAgentSearch({ db, meetings, vectorLeg }: AgentSearchDeps) 
       const day = ofDay.includes(hit.meetingId) && { [`day: ${hit.meetingId}`]: ON_DAY }
       const fragments = hit.fragments.map((fragment) => {
         const text = passageOf(fragment.text, matchers)
-        const passage = `${hit.title}\n${hit.project}\n${fragment.speakerName}\n${text}`
+        const passage = `${hit.title}\n${fragment.speakerName}\n${text}`
         const matches = {
           ...Object.fromEntries(wordsIn(passage, names).map((name) => [name, ON_NAME])),
           ...Object.fromEntries(wordsIn(passage, words).map((word) => [word, 1])),
