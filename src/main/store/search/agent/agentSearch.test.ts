@@ -207,6 +207,25 @@ test('who is asked about comes first with what that person said', async () => {
   }
 })
 
+describe('what is asked about a project itself', () => {
+  const calls = [1, 2, 3].map((days) =>
+    saying(`${days}`, ['Договор подписан'], { title: 'Созвон', date: daysAgo(days) }),
+  )
+
+  test.each(['Какие новости по релизу?', 'Расскажи про проект «Релиз»'])(
+    'is answered by its newest meetings if none says its name: %s',
+    async (question) => {
+      expect(idsOf(await agentOver(calls)(question))).toEqual(['1', '2', '3'])
+      const named = saying('named', ['Релиз в мае'], { date: daysAgo(9) })
+      expect(idsOf(await agentOver([...calls, named])(question))).toEqual(['named'])
+    },
+  )
+
+  test('is not what is asked about a thing in it', async () => {
+    expect(await agentOver(calls)('Какая смета у релиза?')).toEqual([])
+  })
+})
+
 test('what is asked of somebody is sent, also if another turn has the word for it', async () => {
   const texts = ['Беру задачу на себя', 'Ясно', 'Виктор, составь отчёт', 'Ладно', 'До завтра']
   const meeting = saying('talk', texts, { speakers: [aSpeaker({ name: 'Анна' })] })

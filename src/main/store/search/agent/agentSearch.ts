@@ -8,6 +8,7 @@ import { addRanks, type Scores, STEEP } from '../rankFusion.ts'
 import { ftsString, readRequest } from '../request.ts'
 import { fragmentsIn, type MatchedTurn, type Scope } from '../searchReads.ts'
 import { createSpellings } from '../spellings.ts'
+import { contentStems, tokenize } from '../text/tokenize.ts'
 import { createAgentReads, TRANSCRIBED } from './agentReads.ts'
 import {
   buildLexicalMatchers,
@@ -128,9 +129,11 @@ export function createAgentSearch({ db, meetings, vectorLeg }: AgentSearchDeps) 
     const said = turns.map((turn) => turn.meetingId)
     addRanks(scores, said, STEEP)
     addRanks(scores, rankByLexicalMatch(cards, matchers, LEXICAL_LEG_LIMIT), STEEP)
+    // «Что нового по Альфе?» is answered by that project's newest meetings if none says its name.
+    const isAnyOfProject = scores.size === 0 && isAboutProject(plan, scope.project)
     const near = nearest.map((hit) => hit.meetingId)
     addRanks(scores, near, STEEP, VEC_WEIGHT)
-    const newestFirst = cards.map(({ id }) => id).filter((id) => scores.has(id))
+    const newestFirst = cards.map(({ id }) => id).filter((id) => isAnyOfProject || scores.has(id))
     addRanks(scores, newestFirst, STEEP, RECENCY_WEIGHT)
 
     const ofDay = computeCandidateIds(plan, scope, scores)
@@ -160,6 +163,13 @@ export function buildAgentFtsQuery({ terms, phrases }: SearchWords): string {
     items.length > 0 ? [`${column} : (${items.join(' OR ')})`] : []
   const prefixes = terms.map((term) => ftsString(term) + (isWholeStem(term) ? '' : '*'))
   return [...anyOf('text_stem', prefixes), ...anyOf('text', phrases.map(ftsString))].join(' OR ')
+}
+
+/** Whether nothing is asked but about the project itself, whose meetings need not say its name. */
+function isAboutProject({ terms, phrases }: SearchWords, project: string): boolean {
+  const asked = [...terms, ...contentStems(tokenize(phrases.join(' ')))]
+  const named = contentStems(tokenize(`проект project ${project}`))
+  return asked.length > 0 && asked.every((stem) => named.includes(stem))
 }
 
 /** One fragment for each timecode. A document's chunks have none, and differ by their text. */

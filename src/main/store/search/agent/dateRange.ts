@@ -137,7 +137,9 @@ const DAY_AFTER_MONTH = new RegExp(`^\\.? (?:the )?${DAY}(?![\\p{L}\\p{N}–—-
 /** How many characters after a month name may hold its year. */
 const YEAR_WINDOW = 15
 
-export const WHAT_IS_NEW = wholeWord("что нового|what(?:['’]s| is) new")
+export const WHAT_IS_NEW = wholeWord(
+  "что нового|(?:какие|есть(?: ли)?) новости|any news|what(?:['’]s| is) (?:new|the latest)",
+)
 
 /** A relative phrase wins over a day, a day over a month name, and a month name over a bare year. */
 export function extractDateRange(text: string, today: Date): DateMentions {

@@ -102,9 +102,13 @@ describe('dates', () => {
     expect(plan(question).dateRange?.from).toBe(day === 'latest' ? '2026-04-10' : undefined)
   })
 
-  test('what is new about one thing is not what is new', () => {
-    expect(plan('Что нового по бюджету?').terms).toEqual(['бюджет'])
-    expect(plan('Что нового по бюджету?').dateRange).toBeUndefined()
+  test.each([
+    ['Что нового по бюджету?', 'бюджет'],
+    ['Any news on hiring?', 'hire'],
+    ["What's the latest on pricing?", 'price'],
+  ])('what is new about one thing is not what is new: %s', (question, thing) => {
+    expect(plan(question).terms).toEqual([thing])
+    expect(plan(question).dateRange).toBeUndefined()
   })
 
   test('finds no date inside another word and leaves that word whole', () => {
