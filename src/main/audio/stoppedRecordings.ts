@@ -29,6 +29,8 @@ export interface StopRecord extends StopDetails {
   stopMs: number
   /** Of both tracks, so that a part of them never passes for the whole. */
   trackBytes?: number
+  /** Kelo or the page ended before the last of the sound had arrived. */
+  isPart?: boolean
 }
 
 /** What became of a recording. */
@@ -48,18 +50,20 @@ export interface StoppedRecording {
   record: StopRecord
   /** By the file that each is meant for, until the disk has taken them all. */
   tracks?: ReadonlyMap<string, TrackBytes>
-  /** Kelo or the page ended before the last of the sound had arrived. */
-  isPart?: boolean
   /** Reached, or under way. */
   ending?: Promise<Ending>
 }
 
-/** Of an earlier run: no page waits for it any more, and earlier versions wrote no state. */
+/**
+ * Of an earlier run. A recording that was "stopped" is "waiting" now, as no page waits for it any more,
+ * and earlier versions wrote no state.
+ */
 const storedRecordSchema = stopDetailsSchema.omit({ jobId: true }).extend({
   state: z.enum(['waiting', 'done', 'discarded']).catch('waiting'),
   meetingId: z.string(),
   stopMs: z.number(),
   trackBytes: z.number().optional(),
+  isPart: z.boolean().optional(),
 })
 
 /** Not the copies that FFmpeg was still at work on. */

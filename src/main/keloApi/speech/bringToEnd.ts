@@ -96,7 +96,7 @@ export function createEnding(deps: EndingDeps) {
     }
     recording.tracks = undefined
     const trackBytes = await mixTracks(deps.config.ffmpegPath, wavPath, record)
-    recording.isPart = trackBytes < (record.trackBytes ?? 0)
+    if (trackBytes < (record.trackBytes ?? 0)) stopped.update(recording, { isPart: true })
   }
 
   /**
@@ -168,14 +168,14 @@ export function createEnding(deps: EndingDeps) {
   }
 
   /** Shows the meeting as the library has it now. */
-  function present({ record, isPart }: StoppedRecording, words = NO_WORDS): Ending {
+  function present({ record }: StoppedRecording, words = NO_WORDS): Ending {
     const { splitJobId, cause } = words
     const stored = store.get(record.meetingId)
     // The user has deleted it already.
     if (!stored) return { fate: 'discarded' }
     const meeting = cause ? store.setTranscriptStatus(stored.id, 'error') : stored
     deps.onMeetingStored({ ...meeting, splitJobId })
-    if (isPart) return { fate: 'savedInPart', cause }
+    if (record.isPart) return { fate: 'savedInPart', cause }
     return cause ? { fate: 'notTranscribed', cause } : { fate: 'saved' }
   }
 

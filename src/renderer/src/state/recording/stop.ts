@@ -95,8 +95,8 @@ export function createRecordingStop(deps: StopDeps & { live(): RecordingStart | 
   }
 
   async function requestMeeting({ details }: Stop): Promise<Meeting> {
-    // From here on the main process answers for the recording, whatever becomes of this page.
     const { path: wavPath } = await kelo.stopCapture(details)
+    // It has arrived, so the main process answers for it, whatever becomes of this page.
     const { transcribe, ...known } = details
     if (transcribe) return kelo.transcribe({ ...known, wavPath })
     return kelo.saveRecordingAudioOnly({ ...known, wavPath })
