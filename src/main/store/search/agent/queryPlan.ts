@@ -46,19 +46,23 @@ export function buildQueryPlan(question: string, context: QueryPlanContext): Que
   const latest =
     isAboutAll && question.search(WHAT_IS_NEW) >= 0 ? latestDays(context.today) : undefined
   const dateRange = dates.range ?? latest
+  const names = participants.map(({ nameStem }) => nameStem)
   const isHinted = participants.length > 0 || dateRange !== undefined
-  const terms = termsIn(words, participants, isHinted)
+  const terms = termsIn(words, phrases, names, isHinted)
   // «What about The Who?» has but stop words.
   if (terms.length === 0 && phrases.length === 0 && !isHinted)
     phrases.push(tokens.slice(-2).join(' '), ...tokens)
   return { terms: [...new Set(terms)], phrases, participants, dateRange }
 }
 
-function termsIn(words: string[], people: KnownParticipant[], isHinted: boolean): string[] {
+function termsIn(words: string[], phrases: string[], names: string[], isHinted: boolean) {
   const topic = words.filter((stem) => !TALKING.test(stem))
+  // «Что нового по проекту Альфа?» asks for no other project.
+  const named = topic.filter((stem) => !/^(?:проект|project)$/.test(stem))
+  if (named.length + phrases.length > 0) return named
   if (topic.length > 0) return topic
   // «Что с Анной?» asks for what was said of her, and «что сказала Анна?» for her own words.
-  if (words.length === 0) return people.map(({ nameStem }) => nameStem)
+  if (words.length === 0) return names
   return isHinted ? [] : words
 }
 
