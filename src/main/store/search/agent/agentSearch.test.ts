@@ -213,11 +213,15 @@ describe('what is asked about a project itself', () => {
   )
 
   test.each(['Какие новости по релизу?', 'Расскажи про проект «Релиз»'])(
-    'is answered by its newest meetings if none says its name: %s',
+    'is answered by its newest meetings, also if only an old one says its name: %s',
     async (question) => {
       expect(idsOf(await agentOver(calls)(question))).toEqual(['1', '2', '3'])
       const named = saying('named', ['Релиз в мае'], { date: daysAgo(9) })
-      expect(idsOf(await agentOver([...calls, named])(question))).toEqual(['named'])
+      const hits = await agentOver([...calls, named])(question)
+      expect(idsOf(hits)).toEqual(['named', '1', '2', '3'])
+      // So no single one of them is the source.
+      const [matches, ...others] = hits.map((hit) => hit.fragments[0]?.matches)
+      expect(others).toEqual(others.map(() => matches))
     },
   )
 

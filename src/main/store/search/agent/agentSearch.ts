@@ -129,11 +129,11 @@ export function createAgentSearch({ db, meetings, vectorLeg }: AgentSearchDeps) 
     const said = turns.map((turn) => turn.meetingId)
     addRanks(scores, said, STEEP)
     addRanks(scores, rankByLexicalMatch(cards, matchers, LEXICAL_LEG_LIMIT), STEEP)
-    // «Что нового по Альфе?» is answered by that project's newest meetings if none says its name.
-    const isAnyOfProject = scores.size === 0 && isAboutProject(plan, scope.project)
+    // «Что нового по Альфе?» is answered by that project's newest meetings, as few may say its name.
+    const askedProject = isAboutProject(plan, scope.project) ? scope.project : ''
     const near = nearest.map((hit) => hit.meetingId)
     addRanks(scores, near, STEEP, VEC_WEIGHT)
-    const newestFirst = cards.map(({ id }) => id).filter((id) => isAnyOfProject || scores.has(id))
+    const newestFirst = cards.map(({ id }) => id).filter((id) => askedProject || scores.has(id))
     addRanks(scores, newestFirst, STEEP, RECENCY_WEIGHT)
 
     const ofDay = computeCandidateIds(plan, scope, scores)
@@ -144,7 +144,7 @@ export function createAgentSearch({ db, meetings, vectorLeg }: AgentSearchDeps) 
       const day = ofDay.includes(hit.meetingId) && { [`day: ${hit.meetingId}`]: ON_DAY }
       const fragments = hit.fragments.map((fragment) => {
         const text = passageOf(fragment.text, matchers)
-        const passage = `${hit.title}\n${fragment.speakerName}\n${text}`
+        const passage = `${askedProject}\n${hit.title}\n${fragment.speakerName}\n${text}`
         const matches = {
           ...Object.fromEntries(wordsIn(passage, names).map((name) => [name, ON_NAME])),
           ...Object.fromEntries(wordsIn(passage, words).map((word) => [word, 1])),
