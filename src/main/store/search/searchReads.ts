@@ -41,45 +41,40 @@ export const MATCHES = `
   CROSS JOIN meetings m ON m.id = r.meeting_id
   WHERE search_fts MATCH @expression AND ${MAY_BE_IN_SCOPE} AND ${IN_SCOPE}`
 
-export interface MatchedTurn {
+export interface MatchedTurn extends SearchFragment {
   meetingId: string
-  fragment: SearchFragment
 }
 
-type FtsRow = [meetingId: string, tc: string, speakerName: string, text: string]
+const TURN = 'f.meeting_id AS meetingId, f.tc, f.speaker_name AS speakerName, f.text'
 
 /** What the Search screen and the agent both read. */
 export function createSearchReads(db: Connection) {
-  const searchFts = db
-    .prepare<[Scope & { expression: string }], FtsRow>(
-      `SELECT f.meeting_id, f.tc, f.speaker_name, f.text FROM (
-         SELECT r.fts_rowid, bm25(search_fts) AS score, m.date, m.time
-         FROM ${MATCHES}
-         ORDER BY score, ${NEWEST_FIRST}, r.fts_rowid LIMIT ${FTS_ROW_LIMIT}
-       ) m CROSS JOIN search_fts f ON f.rowid = m.fts_rowid
-       ORDER BY m.score, ${NEWEST_FIRST}, m.fts_rowid`,
-    )
-    .raw()
+  const searchFts = db.prepare<[Scope & { expression: string }], MatchedTurn>(
+    `SELECT ${TURN} FROM (
+       SELECT r.fts_rowid, bm25(search_fts) AS score, m.date, m.time
+       FROM ${MATCHES}
+       ORDER BY score, ${NEWEST_FIRST}, r.fts_rowid LIMIT ${FTS_ROW_LIMIT}
+     ) m CROSS JOIN search_fts f ON f.rowid = m.fts_rowid
+     ORDER BY m.score, ${NEWEST_FIRST}, m.fts_rowid`,
+  )
 
   // SQLite scores no match inside a group, and gives the other columns of the row that has the minimum.
-  const bestOfOthers = db
-    .prepare<[Scope & { expression: string; found: string }], FtsRow>(
-      `WITH matches AS MATERIALIZED (
-         SELECT r.fts_rowid, r.meeting_id, bm25(search_fts) AS score, m.date, m.time
-         FROM ${MATCHES}
-           AND m.id NOT IN (SELECT value FROM json_each(@found))
-       )
-       SELECT f.meeting_id, f.tc, f.speaker_name, f.text FROM (
-         SELECT fts_rowid, min(score) AS score, date, time FROM matches GROUP BY meeting_id
-         ORDER BY score, date DESC, time DESC LIMIT ${ENOUGH_MEETINGS}
-       ) m CROSS JOIN search_fts f ON f.rowid = m.fts_rowid
-       ORDER BY m.score, ${NEWEST_FIRST}`,
-    )
-    .raw()
+  const bestOfOthers = db.prepare<[Scope & { expression: string; found: string }], MatchedTurn>(
+    `WITH matches AS MATERIALIZED (
+       SELECT r.fts_rowid, r.meeting_id, bm25(search_fts) AS score, m.date, m.time
+       FROM ${MATCHES}
+         AND m.id NOT IN (SELECT value FROM json_each(@found))
+     )
+     SELECT ${TURN} FROM (
+       SELECT fts_rowid, min(score) AS score, date, time FROM matches GROUP BY meeting_id
+       ORDER BY score, date DESC, time DESC LIMIT ${ENOUGH_MEETINGS}
+     ) m CROSS JOIN search_fts f ON f.rowid = m.fts_rowid
+     ORDER BY m.score, ${NEWEST_FIRST}`,
+  )
 
-  function matchingRows(expression: string, scope: Scope): FtsRow[] {
+  function matchingRows(expression: string, scope: Scope): MatchedTurn[] {
     const rows = searchFts.all({ ...scope, expression })
-    const found = [...new Set(rows.map(([meetingId]) => meetingId))]
+    const found = [...new Set(rows.map(({ meetingId }) => meetingId))]
     if (rows.length < FTS_ROW_LIMIT || found.length >= ENOUGH_MEETINGS || scope.meetingId) {
       return rows
     }
@@ -90,14 +85,11 @@ export function createSearchReads(db: Connection) {
   return {
     /** The best first. An empty expression matches nothing. */
     matchSegments: (expression: string, scope: Scope): MatchedTurn[] =>
-      expression ? matchingRows(expression, scope).map(toTurn) : [],
+      expression ? matchingRows(expression, scope) : [],
   }
 }
 
-function toTurn([meetingId, tc, speakerName, text]: FtsRow): MatchedTurn {
-  return { meetingId, fragment: { tc, speakerName, text } }
-}
-
 export function fragmentsIn(meetingId: string, turns: readonly MatchedTurn[]): SearchFragment[] {
-  return turns.filter((turn) => turn.meetingId === meetingId).map(({ fragment }) => fragment)
+  const own = turns.filter((turn) => turn.meetingId === meetingId)
+  return own.map(({ tc, speakerName, text }) => ({ tc, speakerName, text }))
 }

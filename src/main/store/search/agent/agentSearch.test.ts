@@ -136,6 +136,14 @@ test('a long turn that alone has a word is sent, though many short ones have the
   expect(idsOf(await agentOver([...daily, lecture])('бюджет конференции'))).toContain('lecture')
 })
 
+test('the turn with all words of a question is sent, though many have one of them', async () => {
+  const talk = Array.from({ length: 15 }, (_, n) =>
+    saying(`m${n}`, ['Решили подумать', 'По Альфе тихо', 'Альфа ждёт']),
+  )
+  const decision = saying('decision', ['Значит, по Альфе решили оставить один склад до осени'])
+  expect(idsOf(await agentOver([...talk, decision])('Что решили по Альфе?'))[0]).toBe('decision')
+})
+
 test('an old meeting of a daily series is found by what was said only there', async () => {
   const series = Array.from({ length: 60 }, (_, n) =>
     saying(`daily${n}`, ['Начинаем планёрку', n === 0 ? 'Отпуск с пятого' : 'Работаем'], {

@@ -52,7 +52,7 @@ export function createAgentSearch({ db, meetings, vectorLeg }: AgentSearchDeps) 
   /**
    * For SQLite, a word counts the less the longer the turn is. So an hour of one speaker, in which all
    * words of the question meet, would come after every short turn with the commonest of them. The
-   * rare words are therefore also looked for alone, and the turns with the rarest come first.
+   * rare words are therefore also looked for alone.
    */
   function matchSegments(words: SearchWords, scope: Scope): MatchedTurn[] {
     const all = reads.matchSegments(buildAgentFtsQuery(words), scope)
@@ -60,9 +60,8 @@ export function createAgentSearch({ db, meetings, vectorLeg }: AgentSearchDeps) 
     const withRareWord = words.terms
       .map((term) => buildAgentFtsQuery({ terms: [term], phrases: [] }))
       .filter((expression) => reads.isRare(expression, scope))
-      .map((expression) => reads.matchSegments(expression, scope))
-      .sort((a, b) => a.length - b.length)
-    return [...withRareWord.flat(), ...all]
+      .flatMap((expression) => reads.matchSegments(expression, scope))
+    return [...withRareWord, ...all]
   }
 
   /** The best meetings of the day, or of the month, that the question names. */
@@ -82,16 +81,6 @@ export function createAgentSearch({ db, meetings, vectorLeg }: AgentSearchDeps) 
     turns: readonly MatchedTurn[],
     nearest: readonly VectorHit[],
   ) {
-    function mostTelling(meetingId: string): SearchFragment[] {
-      const fragments = reads.fragments(meetingId)
-      const counts = new Map(
-        fragments.map((one) => [one, wordsIn(`${one.speakerName}\n${one.text}`, matchers).length]),
-      )
-      return fragments.sort(
-        (a, b) => (counts.get(b) ?? 0) - (counts.get(a) ?? 0) || b.text.length - a.text.length,
-      )
-    }
-
     return (meetingId: string, cap: number): SearchFragment[] => {
       const matched = distinctFragments(fragmentsIn(meetingId, turns))
       // «Какие задачи у Виктора?» also means what he is asked for without the word «задача».
@@ -99,7 +88,8 @@ export function createAgentSearch({ db, meetings, vectorLeg }: AgentSearchDeps) 
       const near = nearest.filter((hit) => hit.meetingId === meetingId).map((hit) => hit.segmentId)
       const meant = reads.fetchFragmentsForSegments(meetingId, near.slice(0, MAX_MEANT))
       const found = matched.length > 0 ? matched : meant
-      return distinctFragments([...found, ...mostTelling(meetingId)]).slice(0, cap)
+      const others = reads.fragments(meetingId).sort((a, b) => b.text.length - a.text.length)
+      return distinctFragments([...found, ...mostTelling(others, matchers)]).slice(0, cap)
     }
   }
 
@@ -111,13 +101,14 @@ export function createAgentSearch({ db, meetings, vectorLeg }: AgentSearchDeps) 
     const nearest = await vectorLeg(query, scope)
     const plan = buildQueryPlan(query, reads.buildQueryPlanContext(scope.project))
     const { terms, phrases, participants } = plan
+    const words = buildLexicalMatchers(terms, phrases)
+    const matching = matchSegments({ terms, phrases: phrases.flatMap(spellingsOf) }, scope)
     // «Что Анна говорила про отпуск?» asks for her own words first.
-    const isAskedFor = ({ fragment }: MatchedTurn) =>
-      participants.some(({ nameLc }) => nameLc === fragment.speakerName.toLowerCase())
-    const turns = matchSegments({ terms, phrases: phrases.flatMap(spellingsOf) }, scope).sort(
+    const isAskedFor = ({ speakerName }: SearchFragment) =>
+      participants.some(({ nameLc }) => nameLc === speakerName.toLowerCase())
+    const turns = mostTelling(matching, words).sort(
       (a, b) => Number(isAskedFor(b)) - Number(isAskedFor(a)),
     )
-    const words = buildLexicalMatchers(terms, phrases)
     const names = buildLexicalMatchers(
       participants.map(({ nameStem }) => nameStem),
       participants.map(({ nameLc }) => nameLc),
@@ -170,6 +161,16 @@ function isAboutProject({ terms, phrases }: SearchWords, project: string): boole
   const asked = [...terms, ...contentStems(tokenize(phrases.join(' ')))]
   const named = contentStems(tokenize(`проект project ${project}`))
   return asked.length > 0 && asked.every((stem) => named.includes(stem))
+}
+
+/** Those with the most words of the question first. One counts the less, the more of them have it. */
+function mostTelling<T extends SearchFragment>(turns: T[], matchers: readonly LexicalMatcher[]) {
+  const weights = new Map(turns.map((turn) => [turn, 0]))
+  for (const { find } of matchers) {
+    const having = turns.filter((turn) => find(`${turn.speakerName}\n${turn.text}`) >= 0)
+    for (const turn of having) weights.set(turn, (weights.get(turn) ?? 0) + 1 / having.length)
+  }
+  return turns.sort((a, b) => (weights.get(b) ?? 0) - (weights.get(a) ?? 0))
 }
 
 /** One fragment for each timecode. A document's chunks have none, and differ by their text. */
