@@ -36,7 +36,7 @@ export function buildQueryPlan(question: string, context: QueryPlanContext): Que
   const { phrases, residue } = extractPhrasesAndAcronyms(question)
   const dates = extractDateRange(question, context.today)
   const isRecorded = dates.range && context.hasMeetingIn(dates.range)
-  const unsaid = [WHAT_IS_NEW, ...dates.relative, ...(isRecorded ? dates.calendar : [])]
+  const unsaid = [...dates.relative, WHAT_IS_NEW, ...(isRecorded ? dates.calendar : [])]
   const tokens = tokenize(unsaid.reduce((text, words) => text.replace(words, ' '), residue))
   const named = (token: string) => findParticipant(token, context.knownParticipants)
   const participants = [...new Set(tokens.flatMap((token) => named(token) ?? []))]
