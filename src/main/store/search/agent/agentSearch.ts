@@ -29,6 +29,8 @@ const VEC_WEIGHT = 0.25
 const BOOST = 3
 /** How many of them get it. */
 const BOOSTED_MEETINGS = 6
+/** How many tell what is new about a project, beside those that say its name. */
+const NEWS_MEETINGS = 3
 
 // How much a passage fits a question, beside 1 for each word. A question that names a day is about it,
 // unless another passage fits two words more. Who is named counts less than what is asked about.
@@ -120,12 +122,19 @@ export function createAgentSearch({ db, meetings, vectorLeg }: AgentSearchDeps) 
     const said = turns.map((turn) => turn.meetingId)
     addRanks(scores, said, STEEP)
     addRanks(scores, rankByLexicalMatch(cards, matchers, LEXICAL_LEG_LIMIT), STEEP)
-    // «Что нового по Альфе?» is answered by that project's newest meetings, as few may say its name.
+    // «Что нового по Альфе?» is also answered by that project's newest meetings, as few say its name.
     const askedProject = isAboutProject(plan, scope.project) ? scope.project : ''
     const near = nearest.map((hit) => hit.meetingId)
     addRanks(scores, near, STEEP, VEC_WEIGHT)
-    const newestFirst = cards.map(({ id }) => id).filter((id) => askedProject || scores.has(id))
-    addRanks(scores, newestFirst, STEEP, RECENCY_WEIGHT)
+    const newestFirst = cards.filter(
+      ({ id }, age) => scores.has(id) || (askedProject && age < NEWS_MEETINGS),
+    )
+    addRanks(
+      scores,
+      newestFirst.map(({ id }) => id),
+      STEEP,
+      RECENCY_WEIGHT,
+    )
 
     const ofDay = computeCandidateIds(plan, scope, scores)
     for (const id of ofDay) scores.set(id, (scores.get(id) ?? 0) + BOOST)
