@@ -126,15 +126,10 @@ export function createAgentSearch({ db, meetings, vectorLeg }: AgentSearchDeps) 
     const askedProject = isAboutProject(plan, scope.project) ? scope.project : ''
     const near = nearest.map((hit) => hit.meetingId)
     addRanks(scores, near, STEEP, VEC_WEIGHT)
-    const newestFirst = cards.filter(
-      ({ id }, age) => scores.has(id) || (askedProject && age < NEWS_MEETINGS),
-    )
-    addRanks(
-      scores,
-      newestFirst.map(({ id }) => id),
-      STEEP,
-      RECENCY_WEIGHT,
-    )
+    const newestFirst = cards
+      .map(({ id }) => id)
+      .filter((id, age) => scores.has(id) || (askedProject && age < NEWS_MEETINGS))
+    addRanks(scores, newestFirst, STEEP, RECENCY_WEIGHT)
 
     const ofDay = computeCandidateIds(plan, scope, scores)
     for (const id of ofDay) scores.set(id, (scores.get(id) ?? 0) + BOOST)
