@@ -62,7 +62,7 @@ export function createEnding(deps: EndingDeps) {
   const { store, jobs, calendarLinks, stopped, unsavedRecordings, onTranscribeProgress } = deps
   const { transcribeDeferred } = deferredMembers(deps)
 
-  /** For a later page: the one that stopped it has this for its answer. */
+  /** For a later page: the one that stopped it has the ending for its answer. */
   const tell = ({ record: { title, jobId } }: StoppedRecording, setback: Setback) =>
     deps.onRecordingRescued({ title, jobId, setback })
 
@@ -79,6 +79,7 @@ export function createEnding(deps: EndingDeps) {
       .catch((cause) => giveUp(recording, cause))
     const ending = await recording.ending
     const { fate } = ending
+    // What waits has not come to its end.
     if (fate !== 'saved' && fate !== 'discarded' && fate !== 'waiting') tell(recording, fate)
     return ending
   }
