@@ -130,7 +130,7 @@ test('sends of a long turn the passage in which most of the words meet', async (
 test('a long turn that alone has a word is sent, though many short ones have the others', async () => {
   const filler = 'Потом говорили о разном. '.repeat(1000)
   const lecture = saying('lecture', [`${filler}Бюджет конференции мал. ${filler}`])
-  const daily = Array.from({ length: 30 }, (_, n) =>
+  const daily = Array.from({ length: 120 }, (_, n) =>
     saying(`m${n}`, ['бюджет отдела', 'раз', 'два'], { title: 'Созвон' }),
   )
   expect(idsOf(await agentOver([...daily, lecture])('бюджет конференции'))).toContain('lecture')
