@@ -181,7 +181,7 @@ export function extractDateRange(text: string, today: Date): DateMentions {
 
 /** As «Что у нас в пятницу?» does, but neither «Что решили в пятницу?» nor «Ретро в пятницу». */
 function looksAhead(question: string): boolean {
-  const [first = ''] = tokenize(question)
+  const [first = ''] = tokenize(question.replace(/^(?:\p{L}+[!,] )+/u, ''))
   return STOPWORDS.has(first) && question.search(LOOKS_BACK) < 0
 }
 

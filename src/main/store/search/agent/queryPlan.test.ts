@@ -66,6 +66,7 @@ describe('dates', () => {
     ['«отчёт за месяц» готов', '2026-03-16', '2026-04-15', ['гот']],
     ["Yesterday's budget", '2026-04-14', '2026-04-14', ['budget']],
     ['What’s new?', '2026-03-16', '2026-04-15', []],
+    ['Привет! Подскажи, что нового?', '2026-03-16', '2026-04-15', []],
     ['О чём была последняя встреча?', '2026-03-16', '2026-04-15', []],
     ['What was the last meeting about?', '2026-03-16', '2026-04-15', []],
     ['budget today', '2026-04-15', '2026-04-15', ['budget']],
@@ -93,6 +94,7 @@ describe('dates', () => {
     ['What did we say on Friday?', 'latest'],
     ["What is in Friday's plan?", 'latest'],
     ['Что у нас в пятницу?', 'ahead'],
+    ['Привет! Напомни, что у нас в пятницу?', 'ahead'],
     ['Во сколько созвон в пятницу?', 'ahead'],
     ['What do we need on Friday?', 'ahead'],
   ])('takes the day in "%s" for the %s one', (question, day) => {
@@ -103,6 +105,7 @@ describe('dates', () => {
     ['Что нового по бюджету?', 'бюджет'],
     ['Any news on hiring?', 'hire'],
     ["What's the latest on pricing?", 'price'],
+    ['Hi, any news on pricing, please?', 'price'],
     ['Последние новости по найму', 'найм'],
     ['Что было на последней планёрке?', 'планерк'],
   ])('what is new about one thing is not what is new: %s', (question, thing) => {

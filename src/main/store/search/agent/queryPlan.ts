@@ -28,8 +28,10 @@ const QUOTED_SPAN = /"[^"]+"|«[^»]+»/g
 /** Also «1:1», as many call a talk of two. */
 const ACRONYM = /\b(?:[A-Z][A-Z0-9](?:[A-Z0-9/-]*[A-Z0-9])?|\d:\d)\b/g
 
-/** The stems of «что сказали», which every meeting has, and so are no terms beside others. */
-const TALKING = /^(?:обсу|говор|сказа|расска|(?:discuss|said?|talk|tell|told)$)/
+/** The stems of «Привет! Подскажи, что сказали», which are no terms beside others. */
+const TALKING =
+  /^(?:обсу|говор|сказа|расска|(?:привет|подскаж|напомн|пожалуйст|hi|hello|pleas|discuss|said?|talk|tell|told)$)/
+const isTopic = (stem: string) => !TALKING.test(stem)
 
 /** Reads a question as phrases, hints and the search terms that remain. */
 export function buildQueryPlan(question: string, context: QueryPlanContext): QueryPlan {
@@ -42,7 +44,7 @@ export function buildQueryPlan(question: string, context: QueryPlanContext): Que
   const participants = [...new Set(tokens.flatMap((token) => named(token) ?? []))]
   const words = contentStems(tokens.filter((token) => !named(token)))
   // «Что нового?» asks for the latest meetings, and «Что нового по Альфе?» only for what was said of it.
-  const isAboutAll = words.length + phrases.length + participants.length === 0
+  const isAboutAll = !words.some(isTopic) && phrases.length + participants.length === 0
   const latest =
     isAboutAll && question.search(WHAT_IS_NEW) >= 0 ? latestDays(context.today) : undefined
   const dateRange = dates.range ?? latest
@@ -56,7 +58,7 @@ export function buildQueryPlan(question: string, context: QueryPlanContext): Que
 }
 
 function termsIn(words: string[], phrases: string[], names: string[], isHinted: boolean) {
-  const topic = words.filter((stem) => !TALKING.test(stem))
+  const topic = words.filter(isTopic)
   // «Что нового по проекту Альфа?» asks for no other project.
   const named = topic.filter((stem) => !/^(?:проект|project)$/.test(stem))
   if (named.length + phrases.length > 0) return named
