@@ -220,7 +220,7 @@ describe('what is asked about a project itself', () => {
     saying(`${days}`, ['Договор подписан'], { title: 'Созвон', date: daysAgo(days) }),
   )
 
-  test.each(['Какие новости по релизу?', 'Расскажи про проект «Релиз»'])(
+  test.each(['Какие новости по релизу?', 'Расскажи про проект «Релиз»', 'Какой статус у релиза?'])(
     'is answered by its newest meetings, also if only an old one says its name: %s',
     async (question) => {
       expect(idsOf(await agentOver(calls)(question))).toEqual(['1', '2', '3'])
@@ -234,7 +234,8 @@ describe('what is asked about a project itself', () => {
   )
 
   test('is not what is asked about a thing in it', async () => {
-    expect(await agentOver(calls)('Какая смета у релиза?')).toEqual([])
+    const thing = saying('thing', ['Смета готова'], { date: daysAgo(9) })
+    expect(idsOf(await agentOver([...calls, thing])('Какая смета у релиза?'))).toEqual(['thing'])
   })
 })
 

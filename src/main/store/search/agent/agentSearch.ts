@@ -123,7 +123,8 @@ export function createAgentSearch({ db, meetings, vectorLeg }: AgentSearchDeps) 
     addRanks(scores, said, STEEP)
     addRanks(scores, rankByLexicalMatch(cards, matchers, LEXICAL_LEG_LIMIT), STEEP)
     // «Что нового по Альфе?» is also answered by that project's newest meetings, as few say its name.
-    const askedProject = isAboutProject(plan, scope.project) ? scope.project : ''
+    const texts = [...turns, ...cards].map(({ text }) => text)
+    const askedProject = isAboutProject(plan, scope.project, texts) ? scope.project : ''
     const near = nearest.map((hit) => hit.meetingId)
     addRanks(scores, near, STEEP, VEC_WEIGHT)
     const newestFirst = cards
@@ -160,11 +161,16 @@ export function buildAgentFtsQuery({ terms, phrases }: SearchWords): string {
   return [...anyOf('text_stem', prefixes), ...anyOf('text', phrases.map(ftsString))].join(' OR ')
 }
 
-/** Whether nothing is asked but about the project itself, whose meetings need not say its name. */
-function isAboutProject({ terms, phrases }: SearchWords, project: string): boolean {
+/**
+ * Whether a question is about the project itself, whose meetings need not say its name: it asks for
+ * nothing else, or for nothing that their texts have, as «Какой статус у Альфы?» may.
+ */
+function isAboutProject({ terms, phrases }: SearchWords, project: string, texts: string[]) {
   const asked = [...terms, ...contentStems(tokenize(phrases.join(' ')))]
   const named = contentStems(tokenize(`проект project ${project}`))
-  return asked.length > 0 && asked.every((stem) => named.includes(stem))
+  const others = asked.filter((stem) => !named.includes(stem))
+  const matchers = buildLexicalMatchers(others, [])
+  return others.length < asked.length && !texts.some((text) => wordsIn(text, matchers).length > 0)
 }
 
 /** Those with the most words of the question first. One counts the less, the more of them have it. */
