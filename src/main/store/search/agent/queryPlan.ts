@@ -30,7 +30,7 @@ const ACRONYM = /\b(?:[A-Z][A-Z0-9](?:[A-Z0-9/-]*[A-Z0-9])?|\d:\d)\b/g
 
 /** The stems of «Привет! Подскажи, что сказали», which are no terms beside others. */
 const TALKING =
-  /^(?:обсу|говор|сказа|расска|(?:привет|подскаж|напомн|пожалуйст|hi|hello|pleas|discuss|said?|talk|tell|told)$)/
+  /^(?:обсу|говор|сказа|расска|здравств|(?:привет|подскаж|напомн|пожалуйст|hi|hello|pleas|discuss|said?|talk|tell|told)$)/
 const isTopic = (stem: string) => !TALKING.test(stem)
 
 /** Reads a question as phrases, hints and the search terms that remain. */

@@ -14,7 +14,7 @@ const ENGLISH = `
   the a an of to in for on at by is it as be or and not this that with from are was were has have
   had will would could should may can do did we i you he she they us our its
   what who whom whose which how when where why much many about does been if but so than then
-  there here now me my your his her him them their these those no all into up out too also just`
+  there here now me my your his her him them their these those no all into up out too also just any`
 
 /** Lower-case function words that are neither indexed as stems nor searched for. */
 export const STOPWORDS: ReadonlySet<string> = new Set(`${RUSSIAN} ${ENGLISH}`.trim().split(/\s+/))
