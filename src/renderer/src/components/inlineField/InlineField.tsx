@@ -1,5 +1,6 @@
 import { classNames } from '@kelo/ui'
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { afterPress } from '../../lib/browser/presses.ts'
 import { useEscape } from '../overlay/dismissal.ts'
 import { useFocusScope } from '../overlay/focus.ts'
@@ -48,8 +49,10 @@ export function InlineField(props: InlineFieldProps) {
     if (name === initial || (initial && !name)) return close()
     isFresh.current = false
     setBusy(true)
-    if ((await onCommit(name)) !== false) return close()
-    setBusy(false)
+    const stays = (await onCommit(name)) === false
+    // Before it closes: a row that is still there was not renamed, and keeps the focus.
+    flushSync(() => setBusy(false))
+    if (!stays) return close()
     field.current?.focus()
   }
 

@@ -15,7 +15,9 @@ async function choose(item?: string, view = <Sidebar />) {
     api: { renameProject: async () => ['Б'] },
     state: { projectsExtra: ['А'], projectFilter: 'А' },
   })
-  fireEvent.click(button('Действия с проектом'))
+  const actions = button('Действия с проектом')
+  actions.focus()
+  fireEvent.click(actions)
   if (item) fireEvent.click(screen.getByRole('menuitem', { name: item }))
   return app
 }
@@ -43,6 +45,18 @@ test('the focus goes with the renamed project on screen to its new place', async
   typeName('В "1"')
   fireEvent.keyDown(screen.getByRole('textbox'), { key: 'Enter' })
   await vi.waitFor(() => expect(document.activeElement?.textContent).toBe('В "1"'))
+})
+
+test('the focus stays with a project that cannot get the name of another', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const { kelo, store } = await choose('Переименовать', <Shell />)
+  act(() => store.set({ projectsExtra: ['А', 'Б'] }))
+  kelo.renameProject.mockRejectedValue(new Error('PROJECT_EXISTS'))
+  typeName('Б')
+  fireEvent.keyDown(screen.getByRole('textbox'), { key: 'Enter' })
+  await vi.waitFor(() => expect(screen.queryByRole('textbox')).toBeNull())
+  await settle()
+  expect(document.activeElement?.closest('.project-row')?.textContent).toContain('А')
 })
 
 test('a deletion locks its dialog while it runs, and can be tried again after a failure', async () => {
