@@ -248,6 +248,15 @@ test('what is asked of somebody is sent, also if another turn has the word for i
   expect(textsOf(hit)?.slice(0, 2)).toEqual(['Беру задачу на себя', 'Виктор, составь отчёт'])
 })
 
+test('what is asked of somebody with a full name is sent beside what that person says', async () => {
+  const texts = ['Привет', 'Доброе утро', 'Слышу', 'Пока', 'Виктор, составь отчёт']
+  const speakers = [aSpeaker({ name: 'Виктор Орлов' }), aSpeaker({ id: 's2', name: 'Анна' })]
+  const meeting = saying('talk', texts, { speakers })
+  const segments = meeting.segments.map((one, n) => (n === 4 ? { ...one, speakerId: 's2' } : one))
+  const [hit] = await agentOver([{ ...meeting, segments }])('Какие задачи у Виктора?')
+  expect(textsOf(hit)).toContain('Виктор, составь отчёт')
+})
+
 test('a word of two letters, or an English one, is not taken for the beginning of others', async () => {
   const others = ['Итоги', 'Игра', 'Breakfast tomorrow'].map((title) =>
     saying(title, ['исправили'], { title }),
@@ -324,7 +333,7 @@ describe('fragments', () => {
     const hits = await ask('Что Анна решила 2 июня 2026 на планёрке про отпуск?')
     const matches = hits.map((hit) => [hit.meetingId, hit.fragments[0]?.matches])
     expect(Object.fromEntries(matches)).toEqual({
-      named: { решил: 1, ан: 0.4, анна: 0.4 },
+      named: { решил: 1, ан: 0.4 },
       answer: { отпуск: 1, планерк: 1, 'day: answer': 1.5 },
     })
   })

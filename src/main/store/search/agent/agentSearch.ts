@@ -111,10 +111,7 @@ export function createAgentSearch({ db, meetings, vectorLeg }: AgentSearchDeps) 
     const turns = mostTelling(matching, words).sort(
       (a, b) => Number(isAskedFor(b)) - Number(isAskedFor(a)),
     )
-    const names = buildLexicalMatchers(
-      participants.map(({ nameStem }) => nameStem),
-      participants.map(({ nameLc }) => nameLc),
-    )
+    const names = buildLexicalMatchers(participants.map(({ nameStem }) => nameStem))
     const matchers = [...words, ...names]
     const cards = reads.cards(scope)
 
@@ -169,7 +166,7 @@ function isAboutProject({ terms, phrases }: SearchWords, project: string, texts:
   const asked = [...terms, ...contentStems(tokenize(phrases.join(' ')))]
   const named = contentStems(tokenize(`проект project ${project}`))
   const others = asked.filter((stem) => !named.includes(stem))
-  const matchers = buildLexicalMatchers(others, [])
+  const matchers = buildLexicalMatchers(others)
   return others.length < asked.length && !texts.some((text) => wordsIn(text, matchers).length > 0)
 }
 

@@ -24,7 +24,7 @@ export interface LexicalMatcher {
 /** A term matches the words whose stems begin with it; a phrase matches whole words. */
 export function buildLexicalMatchers(
   terms: readonly string[],
-  phrases: readonly string[],
+  phrases: readonly string[] = [],
 ): LexicalMatcher[] {
   const bounded = phrases
     .slice(0, MAX_LEXICAL_MATCHERS)
