@@ -137,6 +137,7 @@ export function createAgentSearch({ db, meetings, vectorLeg }: AgentSearchDeps) 
       const day = ofDay.includes(hit.meetingId) && { [`day: ${hit.meetingId}`]: ON_DAY }
       const fragments = hit.fragments.map((fragment) => {
         const text = passageOf(fragment.text, matchers)
+        // What says the name of the asked project is no better a source than its other meetings.
         const passage = `${askedProject}\n${hit.title}\n${fragment.speakerName}\n${text}`
         const matches = {
           ...Object.fromEntries(wordsIn(passage, names).map((name) => [name, ON_NAME])),
