@@ -110,8 +110,8 @@ export async function isCutOff(file: FileHandle): Promise<boolean> {
   const { size } = await file.stat()
   const head = await readAt(file, 0, 12)
   const format = head.toString('latin1', 0, 4)
-  // In a WAV, zeros are silence.
-  if (!head.includes('WAVE') && (await hasEmptyTail(file, size))) return true
+  // In a WAV, an AIFF or a CAF, zeros are silence.
+  if (!/WAVE|AIF|caff/.test(String(head)) && (await hasEmptyTail(file, size))) return true
   if (format === 'RIFF') return isRiffCutOff(file, size)
   if (format === 'OggS') return isOggCutOff(file, size)
   if (head.includes('ftyp')) return isMp4CutOff(file, size)

@@ -145,6 +145,16 @@ test.each([
   expect(await decode(copy)).toEqual({ endedEarly: true })
 })
 
+test.each(['wav', 'aiff', 'caf'])(
+  'takes silence at the end of an %s for a part of it',
+  async (format) => {
+    const { video, decode } = setUp()
+    expect(await decode(writeMedia(video.replace('mp4', format), SOUND))).toEqual({
+      endedEarly: false,
+    })
+  },
+)
+
 test('says so of a fragmented file that FFmpeg reads no further than a damaged spot', async () => {
   const { video, output, decode } = setUp()
   const options = ['-movflags', 'empty_moov', '-frag_duration', '500000']
