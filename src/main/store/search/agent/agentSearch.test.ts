@@ -239,6 +239,17 @@ describe('what is asked about a project itself', () => {
   })
 })
 
+test('what somebody said of a thing in many meetings is sent without their greetings', async () => {
+  const speakers = [aSpeaker({ name: 'Анна' })]
+  const calls = Array.from({ length: 9 }, (_, n) =>
+    saying(`call${n}`, ['Всем привет', `Бюджет ${n}`, 'До свидания'], { speakers }),
+  )
+  const others = saying('others', ['Бюджет 9', 'Всем привет'])
+  const hits = await agentOver([...calls, others])('Что сказала Анна про бюджет?')
+  const texts = hits.flatMap((hit) => textsOf(hit) ?? [])
+  expect(texts.sort()).toEqual(Array.from({ length: 10 }, (_, n) => `Бюджет ${n}`))
+})
+
 test('what is asked of somebody is sent, also if another turn has the word for it', async () => {
   const texts = ['Беру задачу на себя', 'Ясно', 'Виктор, составь отчёт', 'Ладно', 'До завтра']
   const meeting = saying('talk', texts, { speakers: [aSpeaker({ name: 'Анна' })] })

@@ -78,19 +78,24 @@ export function createAgentSearch({ db, meetings, vectorLeg }: AgentSearchDeps) 
    * the question or its people. Of equals the longest come first, as a greeting is short.
    */
   function fragmentPicker(
-    { participants }: QueryPlan,
+    names: readonly LexicalMatcher[],
     matchers: readonly LexicalMatcher[],
     turns: readonly MatchedTurn[],
     nearest: readonly VectorHit[],
   ) {
+    // So is every turn if the question names nobody.
+    const isByOrToThem = ({ speakerName, text }: SearchFragment) =>
+      names.every(({ find }) => find(`${speakerName}\n${text}`) >= 0)
+
     return (meetingId: string, cap: number): SearchFragment[] => {
       const matched = distinctFragments(fragmentsIn(meetingId, turns))
+      if (matched.some(isByOrToThem)) return matched.slice(0, cap)
+      const all = reads.fragments(meetingId).sort((a, b) => b.text.length - a.text.length)
       // «Какие задачи у Виктора?» also means what he is asked for without the word «задача».
-      if (matched.length > 0 && participants.length === 0) return matched.slice(0, cap)
+      const others = matched.length > 0 ? all.filter(isByOrToThem) : all
       const near = nearest.filter((hit) => hit.meetingId === meetingId).map((hit) => hit.segmentId)
       const meant = reads.fetchFragmentsForSegments(meetingId, near.slice(0, MAX_MEANT))
       const found = matched.length > 0 ? matched : meant
-      const others = reads.fragments(meetingId).sort((a, b) => b.text.length - a.text.length)
       return distinctFragments([...found, ...mostTelling(others, matchers)]).slice(0, cap)
     }
   }
@@ -132,7 +137,7 @@ export function createAgentSearch({ db, meetings, vectorLeg }: AgentSearchDeps) 
     const ofDay = computeCandidateIds(plan, scope, scores)
     for (const id of ofDay) scores.set(id, (scores.get(id) ?? 0) + BOOST)
 
-    const fragmentsOf = fragmentPicker(plan, matchers, turns, nearest)
+    const fragmentsOf = fragmentPicker(names, matchers, turns, nearest)
     return rankedHits(meetings, { scope, scores, fragmentsOf }).map((hit) => {
       const day = ofDay.includes(hit.meetingId) && { [`day: ${hit.meetingId}`]: ON_DAY }
       const fragments = hit.fragments.map((fragment) => {
