@@ -239,6 +239,17 @@ describe('what is asked about a project itself', () => {
   })
 })
 
+test.each([
+  'О чём договорились на последнем созвоне?',
+  'Чем закончился последний звонок?',
+  'What did we agree on in the last meeting?',
+])('the last meeting is sent, though only others have the words: %s', async (question) => {
+  const calls = Array.from({ length: 25 }, (_, n) =>
+    saying(`${n}`, [n === 0 ? 'Берём' : 'Договорились, we agree'], { date: daysAgo(40 + n) }),
+  )
+  expect(idsOf(await agentOver(calls)(question))).toContain('0')
+})
+
 test('what somebody said of a thing in many meetings is sent without their greetings', async () => {
   const speakers = [aSpeaker({ name: 'Анна' })]
   const calls = Array.from({ length: 9 }, (_, n) =>

@@ -10,6 +10,7 @@ import { fragmentsIn, type MatchedTurn, type Scope } from '../searchReads.ts'
 import { createSpellings } from '../spellings.ts'
 import { contentStems, tokenize } from '../text/tokenize.ts'
 import { createAgentReads, TRANSCRIBED } from './agentReads.ts'
+import { LAST_MEETING } from './dateRange.ts'
 import {
   buildLexicalMatchers,
   isWholeStem,
@@ -134,7 +135,11 @@ export function createAgentSearch({ db, meetings, vectorLeg }: AgentSearchDeps) 
       .filter((id, age) => scores.has(id) || (askedProject && age < NEWS_MEETINGS))
     addRanks(scores, newestFirst, STEEP, RECENCY_WEIGHT)
 
-    const ofDay = computeCandidateIds(plan, scope, scores)
+    // «О чём договорились на последнем созвоне?» names that meeting, whatever the others say.
+    const last = query.search(LAST_MEETING) >= 0 ? cards.slice(0, NEWS_MEETINGS) : []
+    const ofDay = plan.dateRange
+      ? computeCandidateIds(plan, scope, scores)
+      : last.map(({ id }) => id)
     for (const id of ofDay) scores.set(id, (scores.get(id) ?? 0) + BOOST)
 
     const fragmentsOf = fragmentPicker(names, matchers, turns, nearest)

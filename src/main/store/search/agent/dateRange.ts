@@ -137,10 +137,11 @@ const DAY_AFTER_MONTH = new RegExp(`^\\.? (?:the )?${DAY}(?![\\p{L}\\p{N}–—-
 /** How many characters after a month name may hold its year. */
 const YEAR_WINDOW = 15
 
-/** «Последняя встреча» and the like. */
-const LATEST = '(?:последн\\p{L}+|last|latest)(?: (?:(?:встреч|созвон)\\p{L}*|meeting|call))?'
+const LATEST = '(?:последн\\p{L}+|last|latest)'
+const MEETING = '(?:встреч|созвон|звон)\\p{L}*|meeting|call'
+export const LAST_MEETING = wholeWord(`${LATEST} (?:${MEETING})`)
 export const WHAT_IS_NEW = wholeWord(
-  `что нового|новост\\p{L}+|news|what(?:['’]s| is) new|${LATEST}`,
+  `что нового|новост\\p{L}+|news|what(?:['’]s| is) new|${LATEST}(?: (?:${MEETING}))?`,
 )
 
 /** A relative phrase wins over a day, a day over a month name, and a month name over a bare year. */
