@@ -250,15 +250,17 @@ test.each([
   expect(idsOf(await agentOver(calls)(question))).toContain('0')
 })
 
-test('what somebody said of a thing in many meetings is sent without their greetings', async () => {
+test('what somebody said of a thing is sent from each meeting, before their greetings', async () => {
   const speakers = [aSpeaker({ name: 'Анна' })]
-  const calls = Array.from({ length: 9 }, (_, n) =>
-    saying(`call${n}`, ['Всем привет', `Бюджет ${n}`, 'До свидания'], { speakers }),
+  const calls = Array.from({ length: 30 }, (_, n) =>
+    saying(`call${n}`, ['Всем привет', n < 10 ? 'Обсудим' : `Бюджет ${n}`, 'До свидания'], {
+      speakers,
+      date: daysAgo(n),
+    }),
   )
-  const others = saying('others', ['Бюджет 9', 'Всем привет'])
-  const hits = await agentOver([...calls, others])('Что сказала Анна про бюджет?')
+  const hits = await agentOver(calls)('Что сказала Анна про бюджет?')
   const texts = hits.flatMap((hit) => textsOf(hit) ?? [])
-  expect(texts.sort()).toEqual(Array.from({ length: 10 }, (_, n) => `Бюджет ${n}`))
+  expect(texts).toEqual(Array.from({ length: 20 }, (_, n) => `Бюджет ${n + 10}`))
 })
 
 test('what is asked of somebody is sent, also if another turn has the word for it', async () => {

@@ -26,8 +26,10 @@ const LEXICAL_LEG_LIMIT = 50
 // Beside 1 for the words that were said, and for those of the card.
 const RECENCY_WEIGHT = 0.5
 const VEC_WEIGHT = 0.25
+/** For what was said with the people asked about: more than their newest meeting has for being new. */
+const WITH_THEM = 1.75
 /** For the meetings of a day that the question names: more than they could lack otherwise. */
-const BOOST = 3
+const BOOST = 5
 /** How many of them get it. */
 const BOOSTED_MEETINGS = 6
 /** How many tell what is new about a project, beside those that say its name. */
@@ -140,6 +142,11 @@ export function createAgentSearch({ db, meetings, vectorLeg }: AgentSearchDeps) 
     const ofDay = plan.dateRange
       ? computeCandidateIds(plan, scope, scores)
       : last.map(({ id }) => id)
+    const saidIn = new Set(said)
+    const withThem = cards.filter(
+      ({ id, text }) => saidIn.has(id) && wordsIn(text, names).length > 0,
+    )
+    for (const { id } of withThem) scores.set(id, (scores.get(id) ?? 0) + WITH_THEM)
     for (const id of ofDay) scores.set(id, (scores.get(id) ?? 0) + BOOST)
 
     const fragmentsOf = fragmentPicker(names, matchers, turns, nearest)
