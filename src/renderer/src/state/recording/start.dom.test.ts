@@ -73,6 +73,17 @@ describe('the gates', () => {
   })
 })
 
+test('the tray goes on with the project of the last recording, until another is chosen', async () => {
+  const { actions, record, stopRecording, reports } = await startRecordingApp()
+  const projectInTray = () => reports().at(-1)?.project
+  await record()
+  actions.setRecordingProject('Альфа')
+  await stopRecording()
+  expect(projectInTray()).toBe('Альфа')
+  actions.setDefaultProject('Бета')
+  expect(projectInTray()).toBe('Бета')
+})
+
 describe('access', () => {
   test.each([
     ['window', 'denied', 'granted', 'mic'],

@@ -47,11 +47,11 @@ export function emptyProjectOnScreen({ route, projectFilter, meetings }: State):
   return route !== 'library' || hasEntries() ? null : projectFilter
 }
 
-/** Where the next recording goes, unless its start says otherwise. */
-export const nextProject = (state: State) => emptyProjectOnScreen(state) ?? state.defaultProject
-
 function newRecording(state: State, overrides: StartOverrides): RecordingState {
-  const { project = nextProject(state), participantCount = state.nextParticipantCount } = overrides
+  const {
+    project = emptyProjectOnScreen(state) ?? state.defaultProject,
+    participantCount = state.nextParticipantCount,
+  } = overrides
   return {
     ...idleRecording(project),
     phase: 'recording',

@@ -5,19 +5,25 @@ import { isSame } from '../../lib/store.ts'
 import { onWindow, teardownOf } from '../../lib/teardown.ts'
 import type { AppStore } from '../appStore.ts'
 import { isCapturing, reportedPhase } from '../recordingState.ts'
-import { nextProject } from './start.ts'
+import { emptyProjectOnScreen } from './start.ts'
 
 /** Tells the main process what its tray shows and its quit guard decides by. */
 export function reportRecordingStatus(store: AppStore): Unsubscribe {
   let reported: RecordingStatus | undefined
+  let { defaultProject } = store.get()
+  /** Of the recording that the tray starts: the last one's, until another is chosen. */
+  let nextProject = defaultProject
 
   function report(): void {
     const state = store.get()
     const { phase, project, participantCount } = state.recording
+    if (state.defaultProject !== defaultProject) nextProject = state.defaultProject
+    if (isCapturing(phase)) nextProject = project
+    defaultProject = state.defaultProject
     const status = {
       phase: reportedPhase(state),
       elapsedSec: getShownSec(),
-      project: isCapturing(phase) ? project : nextProject(state),
+      project: isCapturing(phase) ? project : (emptyProjectOnScreen(state) ?? nextProject),
       participantCount,
     }
     if (isSame(status, reported)) return
