@@ -55,10 +55,16 @@ export function createOutsideRequests({ shell, window }: OutsideRequestDeps) {
     window.onceLoaded(deliverHeld)
   }
 
+  /** The window may have been closed to the tray. */
+  function openFileInMain(filePath: string): void {
+    window.focus()
+    openFileInRenderer(filePath)
+  }
+
   window.onceLoaded(deliverHeld)
 
   shell.lifecycle.onUrlOpened(openLink)
-  shell.lifecycle.onFileOpened(openFileInRenderer)
+  shell.lifecycle.onFileOpened(openFileInMain)
   shell.lifecycle.onActivate(window.focus)
   shell.lifecycle.onSecondLaunch((launch) => {
     window.focus()
@@ -71,10 +77,7 @@ export function createOutsideRequests({ shell, window }: OutsideRequestDeps) {
       window.focus()
       openMeeting(meetingId)
     },
-    openFileInMain(filePath: string): void {
-      window.focus()
-      openFileInRenderer(filePath)
-    },
+    openFileInMain,
   }
 }
 

@@ -28,11 +28,13 @@ test('on macOS, a link and a file from before the window reach a page that subsc
   await expect.poll(host.window).toMatchObject({ timesBroughtForward: 1 })
   const files = await listenForFiles(page)
 
+  await host.closeWindow()
   await host.openFile('/third.mp3')
-  await host.openUrl('kelo://anything?at=all')
-
   await expect.poll(files).toEqual(['/second.mp3', '/third.mp3'])
-  expect(await host.window()).toMatchObject({ timesBroughtForward: 2 })
+  expect(await host.window()).toMatchObject({ visible: true, timesBroughtForward: 2 })
+
+  await host.openUrl('kelo://anything?at=all')
+  await expect.poll(host.window).toMatchObject({ timesBroughtForward: 3 })
 })
 
 test('on Windows, a second launch hands over its file and leaves the recordings alone', async ({
