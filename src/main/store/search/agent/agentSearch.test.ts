@@ -294,6 +294,20 @@ test('a word of two letters, or an English one, is not taken for the beginning o
   expect(await ask('What did Tom break?')).toEqual([])
 })
 
+test.each([
+  'Что обсуждали на встрече 3 марта 2026?',
+  'Что было на встрече с Вектором?',
+  'How did the meeting with Вектор go?',
+])('a meeting is not told by its farewell: %s', async (question) => {
+  const texts = ['Начнём с пилота на два месяца', 'До встречи!', 'See you at the meeting']
+  const ask = agentOver([
+    saying('asked', texts, { title: 'Вектор', date: '2026-03-03' }),
+    saying('other', ['До встречи!'], { title: 'Новая встреча' }),
+  ])
+  const [hit] = await ask(question)
+  expect([hit?.meetingId, hit?.fragments[0]?.text]).toEqual(['asked', texts[0]])
+})
+
 test('the newest meetings of a title that the question names are sent, whatever matches elsewhere', async () => {
   const series = Array.from({ length: 5 }, (_, n) =>
     saying(`planning${n}`, ['привет'], { date: `2026-03-0${n + 1}`, title: 'Планёрка' }),

@@ -28,9 +28,12 @@ const QUOTED_SPAN = /"[^"]+"|«[^»]+»/g
 /** Also «1:1», as many call a talk of two. */
 const ACRONYM = /\b(?:[A-Z][A-Z0-9](?:[A-Z0-9/-]*[A-Z0-9])?|\d:\d)\b/g
 
-/** The stems of «Привет! Подскажи, что сказали», which are no terms beside others. */
+/**
+ * The stems of «Привет! Подскажи, что сказали на встрече», which are no terms beside others. Many a
+ * meeting ends with «До встречи!».
+ */
 const TALKING =
-  /^(?:обсу|говор|сказа|расска|здравств|(?:привет|подскаж|напомн|пожалуйст|hi|hello|pleas|discuss|said?|talk|tell|told)$)/
+  /^(?:обсу|говор|сказа|расска|встреч|здравств|(?:привет|подскаж|напомн|пожалуйст|hi|hello|pleas|discuss|meet|said?|talk|tell|told)$)/
 const isTopic = (stem: string) => !TALKING.test(stem)
 
 /** Reads a question as phrases, hints and the search terms that remain. */
