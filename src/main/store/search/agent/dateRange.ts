@@ -58,7 +58,12 @@ const RELATIVE_DATE_PATTERNS: DatePatterns = [
     wholeWord('(?:в )?эт(?:ом месяце|ого месяца)|this month'),
     (today) => monthRange(today.getFullYear(), today.getMonth()),
   ],
-  [wholeWord('за (?:последнюю )?неделю'), (today) => dayRange(today, -7, 0)],
+  [
+    wholeWord(
+      'за (?:последнюю )?неделю|(?<=итог\\p{L}* )недели|(?<=(?:summar\\p{L}+|sum up|recap)(?: of)? )the week',
+    ),
+    (today) => dayRange(today, -7, 0),
+  ],
   [wholeWord('за (?:последний )?месяц(?:[аеуы]|ем)?'), latestDays],
   [wholeWord(`сегодня${DAY_ADJECTIVE}|today`), (today) => dayRange(today, 0, 0)],
   [
