@@ -242,6 +242,7 @@ describe('what is asked about a project itself', () => {
 test.each([
   'О чём договорились на последнем созвоне?',
   'Чем закончился последний звонок?',
+  'О чём была последняя встреча?',
   'What did we agree on in the last meeting?',
 ])('the last meeting is sent, though only others have the words: %s', async (question) => {
   const calls = Array.from({ length: 25 }, (_, n) =>

@@ -139,9 +139,8 @@ export function createAgentSearch({ db, meetings, vectorLeg }: AgentSearchDeps) 
 
     // «О чём договорились на последнем созвоне?» names that meeting, whatever the others say.
     const last = query.search(LAST_MEETING) >= 0 ? cards.slice(0, NEWS_MEETINGS) : []
-    const ofDay = plan.dateRange
-      ? computeCandidateIds(plan, scope, scores)
-      : last.map(({ id }) => id)
+    const inRange = computeCandidateIds(plan, scope, scores)
+    const ofDay = inRange.length > 0 ? inRange : last.map(({ id }) => id)
     const saidIn = new Set(said)
     const withThem = cards.filter(
       ({ id, text }) => saidIn.has(id) && wordsIn(text, names).length > 0,
