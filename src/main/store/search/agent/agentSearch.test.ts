@@ -295,12 +295,32 @@ test('a word of two letters, or an English one, is not taken for the beginning o
   expect(await ask('What did Tom break?')).toEqual([])
 })
 
+test.each(['Подведи итоги последней встречи', 'Write a summary of the last meeting'])(
+  'a summary is made of the last meeting, whatever the other summaries are called: %s',
+  async (question) => {
+    const ask = agentOver([
+      saying('last', ['Берём'], { date: daysAgo(1) }),
+      saying('before', ['Ждём'], {
+        date: daysAgo(2),
+        summaryGenerated: true,
+        summaryMd: '## Итоги\n\n## Summary',
+      }),
+    ])
+    expect(idsOf(await ask(question))[0]).toBe('last')
+  },
+)
+
 test.each([
   'Что обсуждали на встрече 3 марта 2026?',
   'Что было на встрече с Вектором?',
+  'What shall we do next with Вектор?',
   'How did the meeting with Вектор go?',
 ])('a meeting is not told by its farewell: %s', async (question) => {
-  const texts = ['Начнём с пилота на два месяца', 'До встречи!', 'See you at the meeting']
+  const texts = [
+    'Начнём с пилота на два месяца',
+    'До следующей встречи!',
+    'See you at the next meeting',
+  ]
   const ask = agentOver([
     saying('asked', texts, { title: 'Вектор', date: '2026-03-03' }),
     saying('other', ['До встречи!'], { title: 'Новая встреча' }),

@@ -29,11 +29,11 @@ const QUOTED_SPAN = /"[^"]+"|«[^»]+»/g
 const ACRONYM = /\b(?:[A-Z][A-Z0-9](?:[A-Z0-9/-]*[A-Z0-9])?|\d:\d)\b/g
 
 /**
- * The stems of «Привет! Подскажи, что сказали на встрече», which are no terms beside others. Many a
- * meeting ends with «До встречи!».
+ * The stems of «Привет! Подскажи итоги встречи», which are no terms beside others. Many a meeting ends
+ * with «До следующей встречи!», and many a summary begins with «Итоги».
  */
 const TALKING =
-  /^(?:обсу|говор|сказа|расска|встреч|здравств|(?:привет|подскаж|напомн|пожалуйст|hi|hello|pleas|discuss|meet|said?|talk|tell|told)$)/
+  /^(?:обсу|говор|сказа|расска|встреч|следующ|итог|саммар|summar|здравств|(?:привет|подскаж|подвед|напиш|напомн|пожалуйст|hi|hello|pleas|discuss|meet|next|recap|said?|talk|tell|told|write)$)/
 const isTopic = (stem: string) => !TALKING.test(stem)
 
 /** Reads a question as phrases, hints and the search terms that remain. */
