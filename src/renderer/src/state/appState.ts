@@ -46,6 +46,8 @@ export interface AppState extends JobSlots {
   /** The projects as the main process lists them. Pickers use `projectNames`. */
   projectsExtra: string[]
   defaultProject: string
+  /** The last recording's, where the tray's next one goes. Null once a default has been chosen. */
+  lastProject: string | null
   /** The latest project to change its name or to go, for what holds a name of its own. */
   renamedProject: { name: string; successor: string | null } | null
   /** One-shot: the tray's pick for the next recording. Null is automatic; undefined, no pick. */

@@ -15,6 +15,7 @@ export function initialState(): StoredState {
     pendingTag: null,
     projectsExtra: [],
     defaultProject: readStoredDefaultProject(),
+    lastProject: null,
     renamedProject: null,
     nextParticipantCount: undefined,
     meetingTab: 'summary',

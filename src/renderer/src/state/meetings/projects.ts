@@ -22,7 +22,7 @@ const pressEnds = () => new Promise<void>(afterPress)
 export function createProjects({ store, kelo }: Pick<ModuleDeps, 'store' | 'kelo'>) {
   function setDefaultProject(defaultProject: string): void {
     storeDefaultProject(defaultProject)
-    store.set({ defaultProject })
+    store.set({ defaultProject, lastProject: null })
   }
 
   /** Saved under the old name, a running recording would bring that project back. */
@@ -60,7 +60,7 @@ export function createProjects({ store, kelo }: Pick<ModuleDeps, 'store' | 'kelo
       throw error
     })
     await pressEnds()
-    const { defaultProject, projectFilter } = store.get()
+    const { defaultProject, lastProject, projectFilter } = store.get()
     // One that was saved into the project meanwhile has stayed there.
     const meetings = store.get().meetings.flatMap((meeting) => {
       if (!members.has(meeting.id) || !isMember(meeting)) return [meeting]
@@ -70,6 +70,7 @@ export function createProjects({ store, kelo }: Pick<ModuleDeps, 'store' | 'kelo
       store.set({ meetings, projectsExtra, renamedProject: { name, successor } })
       if (projectFilter === name) store.set({ projectFilter: successor })
       setDefaultProject(defaultProject === name ? project : defaultProject)
+      store.set({ lastProject: lastProject === name ? successor : lastProject })
       moveRecording(name, project)
       // The open meeting may have gone with its project.
       store.set((state) => ({ route: resolveOriginRoute(state, state.route) }))

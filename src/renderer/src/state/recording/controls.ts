@@ -47,6 +47,7 @@ export function createRecordingControls({ store, kelo, track, live }: ControlsDe
       store.set((state) => ({
         route: resolveOriginRoute(state, start.origin),
         recording: idleRecording(state.defaultProject),
+        lastProject: state.recording.project,
         recordingProgress: 0,
       }))
     },

@@ -74,14 +74,27 @@ describe('the gates', () => {
 })
 
 test('the tray goes on with the project of the last recording, until another is chosen', async () => {
-  const { actions, record, stopRecording, reports } = await startRecordingApp()
+  const { actions, kelo, record, stopRecording, reports } = await startRecordingApp()
   const projectInTray = () => reports().at(-1)?.project
-  await record()
-  actions.setRecordingProject('Альфа')
-  await stopRecording()
+  async function recordInto(project: string) {
+    await record()
+    actions.setRecordingProject(project)
+    await stopRecording()
+    expect(projectInTray()).toBe(project)
+  }
+  actions.setDefaultProject('Альфа')
+  await recordInto('Бета')
+  // It is the default already.
+  push('kelo:trayUpdateProject', 'Альфа')
   expect(projectInTray()).toBe('Альфа')
-  actions.setDefaultProject('Бета')
-  expect(projectInTray()).toBe('Бета')
+
+  await recordInto('Бета')
+  kelo.renameProject.mockResolvedValue(['Альфа', 'Гамма'])
+  await actions.renameProject('Бета', 'Гамма')
+  expect(projectInTray()).toBe('Гамма')
+  kelo.deleteProject.mockResolvedValue(['Альфа'])
+  await actions.deleteProject('Гамма')
+  expect(projectInTray()).toBe('Альфа')
 })
 
 describe('access', () => {

@@ -10,20 +10,15 @@ import { emptyProjectOnScreen } from './start.ts'
 /** Tells the main process what its tray shows and its quit guard decides by. */
 export function reportRecordingStatus(store: AppStore): Unsubscribe {
   let reported: RecordingStatus | undefined
-  let { defaultProject } = store.get()
-  /** Of the recording that the tray starts: the last one's, until another is chosen. */
-  let nextProject = defaultProject
 
   function report(): void {
     const state = store.get()
     const { phase, project, participantCount } = state.recording
-    if (state.defaultProject !== defaultProject) nextProject = state.defaultProject
-    if (isCapturing(phase)) nextProject = project
-    defaultProject = state.defaultProject
+    const nextProject = emptyProjectOnScreen(state) ?? state.lastProject ?? state.defaultProject
     const status = {
       phase: reportedPhase(state),
       elapsedSec: getShownSec(),
-      project: isCapturing(phase) ? project : (emptyProjectOnScreen(state) ?? nextProject),
+      project: isCapturing(phase) ? project : nextProject,
       participantCount,
     }
     if (isSame(status, reported)) return

@@ -183,6 +183,7 @@ export function createRecordingStop(deps: StopDeps & { live(): RecordingStart | 
       store.set((state) => ({
         route: resolveOriginRoute(state, start.origin),
         recording: { ...recording, phase: 'processing' },
+        lastProject: recording.project,
         recordingProgress: 0,
         stopsInFlight: state.stopsInFlight + 1,
       }))
