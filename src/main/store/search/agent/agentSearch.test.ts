@@ -251,6 +251,29 @@ test.each([
   expect(idsOf(await agentOver(calls)(question))).toContain('0')
 })
 
+test.each([
+  ['Что нового по релизу?', 'Релиз большой'],
+  ['Что решили 29 мая 2026?', 'Решили подумать'],
+])('of a meeting that is asked about, other turns are sent too: %s', async (question, aside) => {
+  const answer = 'Директор хочет всё остановить до осени'
+  const friday = saying('friday', [aside, 'Угу', answer], { date: '2026-05-29' })
+  const [hit] = await agentOver([friday])(question)
+  expect(textsOf(hit)).toContain(answer)
+})
+
+test('the last meeting with somebody is the source, not a newer one without that person', async () => {
+  const speakers = [aSpeaker({ name: 'Анна' })]
+  const calls = Array.from({ length: 9 }, (_, n) =>
+    saying(`${n}`, [n === 4 ? 'Берём' : 'Договорились'], {
+      date: daysAgo(n),
+      ...(n >= 4 && { speakers }),
+    }),
+  )
+  const hits = await agentOver(calls)('О чём договорились на последнем созвоне с Анной?')
+  const named = hits.filter((hit) => `day: ${hit.meetingId}` in (hit.fragments[0]?.matches ?? {}))
+  expect(idsOf(named)).toEqual(['4'])
+})
+
 test('what somebody said of a thing is sent from each meeting, before their greetings', async () => {
   const speakers = [aSpeaker({ name: 'Анна' })]
   const calls = Array.from({ length: 30 }, (_, n) =>

@@ -85,6 +85,7 @@ export function createAgentSearch({ db, meetings, vectorLeg }: AgentSearchDeps) 
     matchers: readonly LexicalMatcher[],
     turns: readonly MatchedTurn[],
     nearest: readonly VectorHit[],
+    isAboutMeetings: boolean,
   ) {
     // So is every turn if the question names nobody.
     const isByOrToThem = ({ speakerName, text }: SearchFragment) =>
@@ -92,7 +93,8 @@ export function createAgentSearch({ db, meetings, vectorLeg }: AgentSearchDeps) 
 
     return (meetingId: string, cap: number): SearchFragment[] => {
       const matched = distinctFragments(fragmentsIn(meetingId, turns))
-      if (matched.some(isByOrToThem)) return matched.slice(0, cap)
+      // «Альфа» or «в пятницу» is said in passing, and what was new or was said then in other turns.
+      if (!isAboutMeetings && matched.some(isByOrToThem)) return matched.slice(0, cap)
       const all = reads.fragments(meetingId).sort((a, b) => b.text.length - a.text.length)
       // «Какие задачи у Виктора?» also means what he is asked for without the word «задача».
       const others = matched.length > 0 ? all.filter(isByOrToThem) : all
@@ -137,8 +139,9 @@ export function createAgentSearch({ db, meetings, vectorLeg }: AgentSearchDeps) 
       .filter((id, age) => scores.has(id) || (askedProject && age < NEWS_MEETINGS))
     addRanks(scores, newestFirst, STEEP, RECENCY_WEIGHT)
 
-    // «О чём договорились на последнем созвоне?» names that meeting, whatever the others say.
-    const last = query.search(LAST_MEETING) >= 0 ? cards.slice(0, NEWS_MEETINGS) : []
+    // «О чём договорились на последнем созвоне с Анной?» names that meeting, whatever the others say.
+    const withAll = cards.filter(({ text }) => names.every(({ find }) => find(text) >= 0))
+    const last = query.search(LAST_MEETING) >= 0 ? withAll.slice(0, NEWS_MEETINGS) : []
     const inRange = computeCandidateIds(plan, scope, scores)
     const ofDay = inRange.length > 0 ? inRange : last.map(({ id }) => id)
     const saidIn = new Set(said)
@@ -148,9 +151,11 @@ export function createAgentSearch({ db, meetings, vectorLeg }: AgentSearchDeps) 
     for (const { id } of withThem) scores.set(id, (scores.get(id) ?? 0) + WITH_THEM)
     for (const id of ofDay) scores.set(id, (scores.get(id) ?? 0) + BOOST)
 
-    const fragmentsOf = fragmentPicker(names, matchers, turns, nearest)
+    const isAboutMeetings = askedProject !== '' || ofDay.length > 0
+    const fragmentsOf = fragmentPicker(names, matchers, turns, nearest, isAboutMeetings)
     return rankedHits(meetings, { scope, scores, fragmentsOf }).map((hit) => {
-      const day = ofDay.includes(hit.meetingId) && { [`day: ${hit.meetingId}`]: ON_DAY }
+      const named = inRange.length > 0 ? inRange : ofDay.slice(0, 1)
+      const day = named.includes(hit.meetingId) && { [`day: ${hit.meetingId}`]: ON_DAY }
       const fragments = hit.fragments.map((fragment) => {
         const text = passageOf(fragment.text, matchers)
         // What says the name of the asked project is no better a source than its other meetings.
