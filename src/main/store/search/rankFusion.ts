@@ -15,3 +15,8 @@ export function addRanks(scores: Scores, ids: readonly string[], slope: number, 
     scores.set(id, (scores.get(id) ?? 0) + weight / (slope + ids.indexOf(id)))
   }
 }
+
+/** Adds the same to each. */
+export function lift(scores: Scores, ids: readonly string[], by: number): void {
+  for (const id of ids) scores.set(id, (scores.get(id) ?? 0) + by)
+}

@@ -4,7 +4,7 @@ import type { Tables } from '../../tables/tables.ts'
 import type { VectorIndex } from '../../vectors/vectorIndex.ts'
 import type { VectorHit } from '../../vectors/vectorRows.ts'
 import { createTagListing, MAX_TOTAL_FRAGMENTS, rankedHits } from '../hits.ts'
-import { addRanks, type Scores, STEEP } from '../rankFusion.ts'
+import { addRanks, lift, type Scores, STEEP } from '../rankFusion.ts'
 import { ftsString, readRequest } from '../request.ts'
 import { fragmentsIn, type MatchedTurn, type Scope } from '../searchReads.ts'
 import { createSpellings } from '../spellings.ts'
@@ -15,6 +15,7 @@ import {
   buildLexicalMatchers,
   isWholeStem,
   type LexicalMatcher,
+  type LexicalRow,
   rankByLexicalMatch,
   wordsIn,
 } from './lexicalMatch.ts'
@@ -69,6 +70,17 @@ export function createAgentSearch({ db, meetings, vectorLeg }: AgentSearchDeps) 
     return [...withRareWord, ...all]
   }
 
+  /** Those with the most words first. «Что Анна говорила про отпуск?» asks for her own before them. */
+  function turnsWith(words: readonly LexicalMatcher[], plan: QueryPlan, scope: Scope) {
+    const { terms, phrases, participants } = plan
+    const isAskedFor = ({ speakerName }: SearchFragment) =>
+      participants.some(({ nameLc }) => nameLc === speakerName.toLowerCase())
+    const matching = matchSegments({ terms, phrases: phrases.flatMap(spellingsOf) }, scope)
+    return mostTelling(matching, words).sort(
+      (a, b) => Number(isAskedFor(b)) - Number(isAskedFor(a)),
+    )
+  }
+
   /** The best meetings of the day, or of the month, that the question names. */
   function computeCandidateIds({ dateRange }: QueryPlan, scope: Scope, scores: Scores): string[] {
     const scoreOf = (id: string) => scores.get(id) ?? 0
@@ -112,50 +124,39 @@ export function createAgentSearch({ db, meetings, vectorLeg }: AgentSearchDeps) 
     // The only wait comes first, so that every other leg reads the same state of the library.
     const nearest = await vectorLeg(query, scope)
     const plan = buildQueryPlan(query, reads.buildQueryPlanContext(scope.project))
-    const { terms, phrases, participants } = plan
-    const words = buildLexicalMatchers(terms, phrases)
-    const matching = matchSegments({ terms, phrases: phrases.flatMap(spellingsOf) }, scope)
-    // «Что Анна говорила про отпуск?» asks for her own words first.
-    const isAskedFor = ({ speakerName }: SearchFragment) =>
-      participants.some(({ nameLc }) => nameLc === speakerName.toLowerCase())
-    const turns = mostTelling(matching, words).sort(
-      (a, b) => Number(isAskedFor(b)) - Number(isAskedFor(a)),
-    )
-    const names = buildLexicalMatchers(participants.map(({ nameStem }) => nameStem))
-    const matchers = [...words, ...names]
+    const words = buildLexicalMatchers(plan.terms, plan.phrases)
+    const names = buildLexicalMatchers(plan.participants.map(({ nameStem }) => nameStem))
+    const turns = turnsWith(words, plan, scope)
     const cards = reads.cards(scope)
+    const withThem = cards.filter(({ text }) => names.every(({ find }) => find(text) >= 0))
+    // «Что нового по Альфе?» is also answered by that project's newest meetings, as few say its name.
+    const isOfProject = isAboutProject(plan, scope.project, [...turns, ...cards])
+    const askedProject = isOfProject ? scope.project : ''
 
     const scores: Scores = new Map()
     const said = turns.map((turn) => turn.meetingId)
+    const matchers = [...words, ...names]
     addRanks(scores, said, STEEP)
     addRanks(scores, rankByLexicalMatch(cards, matchers, LEXICAL_LEG_LIMIT), STEEP)
-    // «Что нового по Альфе?» is also answered by that project's newest meetings, as few say its name.
-    const texts = [...turns, ...cards].map(({ text }) => text)
-    const askedProject = isAboutProject(plan, scope.project, texts) ? scope.project : ''
     const near = nearest.map((hit) => hit.meetingId)
     addRanks(scores, near, STEEP, VEC_WEIGHT)
-    const newestFirst = cards
-      .map(({ id }) => id)
-      .filter((id, age) => scores.has(id) || (askedProject && age < NEWS_MEETINGS))
-    addRanks(scores, newestFirst, STEEP, RECENCY_WEIGHT)
-
-    // «О чём договорились на последнем созвоне с Анной?» names that meeting, whatever the others say.
-    const withAll = cards.filter(({ text }) => names.every(({ find }) => find(text) >= 0))
-    const last = query.search(LAST_MEETING) >= 0 ? withAll.slice(0, NEWS_MEETINGS) : []
-    const inRange = computeCandidateIds(plan, scope, scores)
-    const ofDay = inRange.length > 0 ? inRange : last.map(({ id }) => id)
-    const saidIn = new Set(said)
-    const withThem = cards.filter(
-      ({ id, text }) => saidIn.has(id) && wordsIn(text, names).length > 0,
+    const newestFirst = idsOf(cards).filter(
+      (id, age) => scores.has(id) || (isOfProject && age < NEWS_MEETINGS),
     )
-    for (const { id } of withThem) scores.set(id, (scores.get(id) ?? 0) + WITH_THEM)
-    for (const id of ofDay) scores.set(id, (scores.get(id) ?? 0) + BOOST)
+    addRanks(scores, newestFirst, STEEP, RECENCY_WEIGHT)
+    const saidWithThem = idsOf(withThem).filter((id) => names.length > 0 && said.includes(id))
+    lift(scores, saidWithThem, WITH_THEM)
 
-    const isAboutMeetings = askedProject !== '' || ofDay.length > 0
+    const ofDay = computeCandidateIds(plan, scope, scores)
+    // «О чём договорились на последнем созвоне с Анной?» names that meeting, whatever the others say.
+    const isLast = ofDay.length === 0 && query.search(LAST_MEETING) >= 0
+    const asked = isLast ? idsOf(withThem).slice(0, NEWS_MEETINGS) : ofDay
+    const sources = isLast ? asked.slice(0, 1) : asked
+    lift(scores, asked, BOOST)
+
+    const isAboutMeetings = isOfProject || asked.length > 0
     const fragmentsOf = fragmentPicker(names, matchers, turns, nearest, isAboutMeetings)
     return rankedHits(meetings, { scope, scores, fragmentsOf }).map((hit) => {
-      const named = inRange.length > 0 ? inRange : ofDay.slice(0, 1)
-      const day = named.includes(hit.meetingId) && { [`day: ${hit.meetingId}`]: ON_DAY }
       const fragments = hit.fragments.map((fragment) => {
         const text = passageOf(fragment.text, matchers)
         // What says the name of the asked project is no better a source than its other meetings.
@@ -163,7 +164,7 @@ export function createAgentSearch({ db, meetings, vectorLeg }: AgentSearchDeps) 
         const matches = {
           ...Object.fromEntries(wordsIn(passage, names).map((name) => [name, ON_NAME])),
           ...Object.fromEntries(wordsIn(passage, words).map((word) => [word, 1])),
-          ...day,
+          ...(sources.includes(hit.meetingId) && { [`day: ${hit.meetingId}`]: ON_DAY }),
         }
         return { ...fragment, text, matches }
       })
@@ -171,6 +172,8 @@ export function createAgentSearch({ db, meetings, vectorLeg }: AgentSearchDeps) 
     })
   }
 }
+
+const idsOf = (cards: readonly LexicalRow[]) => cards.map(({ id }) => id)
 
 /** Stems match by prefix in the stemmed column, and phrases exactly in the verbatim one. */
 export function buildAgentFtsQuery({ terms, phrases }: SearchWords): string {
@@ -184,12 +187,18 @@ export function buildAgentFtsQuery({ terms, phrases }: SearchWords): string {
  * Whether a question is about the project itself, whose meetings need not say its name: it asks for
  * nothing else, or for nothing that their texts have, as «Какой статус у Альфы?» may.
  */
-function isAboutProject({ terms, phrases }: SearchWords, project: string, texts: string[]) {
+function isAboutProject(
+  { terms, phrases }: SearchWords,
+  project: string,
+  found: readonly { text: string }[],
+): boolean {
   const asked = [...terms, ...contentStems(tokenize(phrases.join(' ')))]
   const named = contentStems(tokenize(`проект project ${project}`))
   const others = asked.filter((stem) => !named.includes(stem))
   const matchers = buildLexicalMatchers(others)
-  return others.length < asked.length && !texts.some((text) => wordsIn(text, matchers).length > 0)
+  return (
+    others.length < asked.length && !found.some(({ text }) => wordsIn(text, matchers).length > 0)
+  )
 }
 
 /** Those with the most words of the question first. One counts the less, the more of them have it. */
