@@ -19,6 +19,11 @@ const FRAGMENTS_OF_MEETING = `
   LEFT JOIN speakers s ON s.meeting_id = g.meeting_id AND s.id = g.speaker_id
   WHERE g.meeting_id = ?`
 
+interface Card extends LexicalRow {
+  /** 0 for a recording that nobody has named. */
+  hasTitle: number
+}
+
 export function createAgentReads(db: Connection) {
   const knownParticipants = db.prepare<[string], KnownParticipant>(
     `SELECT DISTINCT s.name_lc AS nameLc, s.name_stem AS nameStem
@@ -27,8 +32,9 @@ export function createAgentReads(db: Connection) {
   )
 
   // No limit, or an old meeting that alone answers the question would be dropped unseen.
-  const cards = db.prepare<[Scope & { defaultTitles: string }], LexicalRow>(
-    `SELECT m.id, concat_ws(char(10),
+  const cards = db.prepare<[Scope & { defaultTitles: string }], Card>(
+    `SELECT m.id, m.title_lc NOT IN (SELECT value FROM json_each(@defaultTitles)) AS hasTitle,
+       concat_ws(char(10),
        iif(m.title_lc IN (SELECT value FROM json_each(@defaultTitles)), NULL, m.title_lc),
        (SELECT group_concat(tag_lc, char(10)) FROM meeting_tags WHERE meeting_id = m.id),
        (SELECT group_concat(s.name_lc, char(10)) FROM speakers s

@@ -233,6 +233,13 @@ describe('what is asked about a project itself', () => {
     },
   )
 
+  test('brings no recordings that nobody has named along, unless there is nothing else', async () => {
+    const unnamed = saying('unnamed', ['Алло'], { title: 'Новая встреча', date: daysAgo(0) })
+    const named = saying('named', ['Релиз в мае'], { date: daysAgo(9) })
+    expect(idsOf(await agentOver([unnamed, named])('Что нового по релизу?'))).toEqual(['named'])
+    expect(idsOf(await agentOver([unnamed])('Что нового по релизу?'))).toEqual(['unnamed'])
+  })
+
   test('is not what is asked about a thing in it', async () => {
     const thing = saying('thing', ['Смета готова'], { date: daysAgo(9) })
     expect(idsOf(await agentOver([...calls, thing])('Какая смета у релиза?'))).toEqual(['thing'])

@@ -140,9 +140,10 @@ export function createAgentSearch({ db, meetings, vectorLeg }: AgentSearchDeps) 
     addRanks(scores, rankByLexicalMatch(cards, matchers, LEXICAL_LEG_LIMIT), STEEP)
     const near = nearest.map((hit) => hit.meetingId)
     addRanks(scores, near, STEEP, VEC_WEIGHT)
-    const newestFirst = idsOf(cards).filter(
-      (id, age) => scores.has(id) || (isOfProject && age < NEWS_MEETINGS),
-    )
+    // Recordings that nobody has named are news only if none says the project's name.
+    const news = cards.filter(({ hasTitle }) => isOfProject && (hasTitle || said.length === 0))
+    const newest = idsOf(news).slice(0, NEWS_MEETINGS)
+    const newestFirst = idsOf(cards).filter((id) => scores.has(id) || newest.includes(id))
     addRanks(scores, newestFirst, STEEP, RECENCY_WEIGHT)
     const saidWithThem = idsOf(withThem).filter((id) => names.length > 0 && said.includes(id))
     lift(scores, saidWithThem, WITH_THEM)
