@@ -7,6 +7,8 @@ const MARKS = {
   notTranscribed: ' [recording_kept]',
   /** A meeting without its end, which had not arrived. */
   savedInPart: ' [recording_in_part]',
+  /** A meeting with its words. Its audio lies among the unsaved recordings. */
+  savedWithoutAudio: ' [recording_without_audio]',
   /** It lies among the unsaved recordings, to be imported again. */
   unsaved: ' [recording_rescued]',
   /** An error says no more, as the page that has stopped it knows of its notes. */

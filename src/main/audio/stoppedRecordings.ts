@@ -36,10 +36,7 @@ export interface StopRecord extends StopDetails {
 
 /** What became of a recording. */
 export interface Ending {
-  /**
-   * "saved": the library has it, if only without its audio when that could not be copied.
-   * "discarded": by the user's word, or else there was nothing in it.
-   */
+  /** "discarded": by the user's word, or else there was nothing in it. */
   fate: 'saved' | 'discarded' | Setback
   /** Why it is not what the user wanted. */
   cause?: unknown

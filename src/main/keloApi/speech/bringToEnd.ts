@@ -177,7 +177,8 @@ export function createEnding(deps: EndingDeps) {
     const meeting = cause ? store.setTranscriptStatus(stored.id, 'error') : stored
     deps.onMeetingStored({ ...meeting, splitJobId })
     if (record.isPart) return { fate: 'savedInPart', cause }
-    return cause ? { fate: 'notTranscribed', cause } : { fate: 'saved' }
+    if (cause) return { fate: 'notTranscribed', cause }
+    return { fate: stored.hasAudio ? 'saved' : 'savedWithoutAudio' }
   }
 
   async function giveUp(recording: StoppedRecording, cause: unknown): Promise<Ending> {

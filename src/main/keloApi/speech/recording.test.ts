@@ -175,7 +175,8 @@ describe('a recording is never lost', () => {
   })
 
   test('a transcript whose audio cannot be copied is stored, and the audio rescued', async () => {
-    const { api, workers, ...app } = testFacade()
+    const onRecordingRescued = vi.fn()
+    const { api, workers, ...app } = testFacade({ deps: { onRecordingRescued } })
     const stop = app.aStop()
     workers.hold('diarWorker')
     app.breakMeetingsFolder()
@@ -185,6 +186,8 @@ describe('a recording is never lost', () => {
     expect(meeting).toMatchObject({ hasAudio: false, segments: [expect.anything()] })
     expect(app.unsavedFiles()).toEqual([path.basename(stop.wavPath)])
     expect(await api.diarize(meeting.id, null, stop.jobId)).toEqual(meeting)
+    // For a page that comes after the one that got the meeting.
+    expect(onRecordingRescued.mock.calls).toMatchObject([[{ setback: 'savedWithoutAudio' }]])
   })
 
   test.each(['transcribe', 'saveRecordingAudioOnly'] as const)(

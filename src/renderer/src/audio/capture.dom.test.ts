@@ -105,22 +105,26 @@ test('a microphone that was unplugged keeps what it recorded', async () => {
   expect(persisted()).toEqual([[10, 20]])
 })
 
-test('a track of many hours arrives whole, in parts that a message can hold', async () => {
-  const { capture, system } = setUp()
-  const arrived: number[] = []
+test('tracks of many hours arrive whole and in turn, in parts that a message can hold', async () => {
+  const { capture, system, mic } = setUp()
+  const arrived: [string, number][] = []
   const details = { title: 'Планёрка', elapsedSec: 9000, transcribe: true, notes: [] }
-  const isSystem = { source: 'system', recordingId: expect.any(String), details }
   vi.spyOn(pageObjects.keloCapture, 'persistTrackPart').mockImplementation(async (part) => {
-    expect(part).toMatchObject(isSystem)
-    arrived.push(part.bytes.length)
+    expect(part).toMatchObject({ recordingId: expect.any(String), details })
+    arrived.push([part.source, part.bytes.length])
   })
   const persist = vi.spyOn(pageObjects.keloCapture, 'persistRecording')
   system.bytes = 2 ** 27 + 5
+  mic.bytes = 2 ** 26 + 7
   await capture.start()
   await capture.stop(details)
 
-  expect(arrived).toEqual([2 ** 26, 2 ** 26])
-  expect(persist.mock.lastCall?.[0]).toMatchObject({ system: { length: 5 }, mic: { length: 20 } })
+  expect(arrived).toEqual([
+    ['system', 2 ** 26],
+    ['mic', 2 ** 26],
+    ['system', 2 ** 26],
+  ])
+  expect(persist.mock.lastCall?.[0]).toMatchObject({ system: { length: 5 }, mic: { length: 7 } })
 })
 
 test('a stop without any audio fails, and sends nothing', async () => {

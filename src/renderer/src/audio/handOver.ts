@@ -13,21 +13,26 @@ export interface RecordedTracks {
 
 const bytesOf = async (part: Blob) => new Uint8Array(await part.arrayBuffer())
 
-/** Sends a stopped recording to the main process, all but the end of a long track in parts ahead. */
+/**
+ * Sends a stopped recording to the main process, all but the end of a long track in parts ahead. These
+ * come from both tracks in turn: a crash amid them costs the end of the meeting, and not a voice.
+ */
 export async function handOver(
   bridge: Pick<CaptureBridge, 'persistTrackPart' | 'persistRecording'>,
   { details, ...tracks }: RecordedTracks,
 ): Promise<WavTracks> {
   const recordingId = crypto.randomUUID()
   const ends: RecordingBuffers = {}
-  for (const source of ['system', 'mic'] as const) {
-    let rest = tracks[source]
-    while (rest && rest.size > PART_BYTES) {
-      const bytes = await bytesOf(rest.slice(0, PART_BYTES))
-      await bridge.persistTrackPart({ recordingId, source, bytes, details })
-      rest = rest.slice(PART_BYTES)
+  const longest = Math.max(tracks.system?.size ?? 0, tracks.mic?.size ?? 0)
+  for (let from = 0; from < longest; from += PART_BYTES) {
+    const to = from + PART_BYTES
+    for (const source of ['system', 'mic'] as const) {
+      const track = tracks[source]
+      if (!track || track.size <= from) continue
+      const bytes = await bytesOf(track.slice(from, to))
+      if (track.size <= to) ends[source] = bytes
+      else await bridge.persistTrackPart({ recordingId, source, bytes, details })
     }
-    ends[source] = rest && (await bytesOf(rest))
   }
   return bridge.persistRecording({ ...ends, details, recordingId })
 }

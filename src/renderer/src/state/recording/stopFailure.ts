@@ -7,6 +7,7 @@ import { messageOf } from '../../lib/errors/ipcError.ts'
 export const SETBACK_TEXTS = {
   notTranscribed: 'recording:stopFailedKept',
   savedInPart: 'recording:savedInPart',
+  savedWithoutAudio: 'recording:savedWithoutAudio',
   unsaved: 'recording:saveFailedRescued',
   unsavedWithNotes: 'recording:saveFailedRescuedNotes',
   notesOnly: 'recording:noAudioNotesRescued',
