@@ -15,7 +15,7 @@ const MARKS = {
   unsavedWithNotes: ' [recording_rescued]',
   /** It had no sound. Its title and notes lie in the same place. */
   notesOnly: ' [notes_rescued]',
-  /** Nothing could take it yet. It is tried again soon, and at the next start. */
+  /** Nothing could take it yet. It is tried again soon, and at each start if a disk has it. */
   waiting: ' [recording_held]',
   /** The main process was gone, and the browser has downloaded it. */
   downloaded: ' [recording_downloaded]',

@@ -20,8 +20,8 @@ export interface StoppedSound {
 /** All that a recording needs besides its sound to become a meeting. */
 export interface StopRecord extends StopDetails {
   /**
-   * "stopped": the user waits for its meeting, or no disk has its sound yet, and a quit asks first.
-   * "waiting": it lies safely on the disk, for a later try or the next start. "done" and
+   * "stopped": it is on its way since the user's stop, or no disk has its sound yet, so a quit asks
+   * first. "waiting": it lies safely on the disk, for a later try or the next start. "done" and
    * "discarded": its files only have to go.
    */
   state: 'stopped' | 'waiting' | 'done' | 'discarded'

@@ -101,7 +101,7 @@ export function createEnding(deps: EndingDeps) {
   }
 
   /**
-   * Whoever waits for the meeting gets it with its words. If nobody does, the sound is in the
+   * After a stop, the meeting comes with its words. What has waited on the disk is safe in the
    * library first, and its words follow there.
    */
   async function makeMeeting(recording: StoppedRecording): Promise<Ending> {
@@ -202,14 +202,14 @@ export function createEnding(deps: EndingDeps) {
     const { wavPath, record, tracks } = recording
     const { title, notes, startedAtMs, stopMs, meetingId } = record
     const begun = store.get(meetingId)
-    const isMeeting = begun && (isTranscribed(begun) || begun.hasAudio)
-    if (!isMeeting) await store.deleteMeeting(meetingId)
+    const isWorthKeeping = begun && (isTranscribed(begun) || begun.hasAudio)
+    if (!isWorthKeeping) await store.deleteMeeting(meetingId)
 
     // What has to be written comes first, and has the rest wait with it.
     for (const [file, bytes] of tracks ?? []) {
       await unsavedRecordings.write(path.basename(file), bytes)
     }
-    const hasDocument = !isMeeting && Boolean(title || notes.length > 0)
+    const hasDocument = !isWorthKeeping && Boolean(title || notes.length > 0)
     if (hasDocument) {
       const document = unsavedDocument({ title, notes, startMs: startedAtMs ?? stopMs }, noteLine)
       await unsavedRecordings.write(`${path.parse(wavPath).name}.md`, document)
@@ -218,7 +218,7 @@ export function createEnding(deps: EndingDeps) {
     for (const file of files) await unsavedRecordings.move(file)
 
     stopped.end(recording, 'done')
-    if (isMeeting) return present(recording)
+    if (isWorthKeeping) return present(recording)
     const hasSound = tracks?.size || files.length > 0
     if (!hasSound) return { fate: hasDocument ? 'notesOnly' : 'discarded', cause }
     return { fate: notes.length > 0 ? 'unsavedWithNotes' : 'unsaved', cause }
