@@ -164,7 +164,9 @@ export function createEnding(deps: EndingDeps) {
   function transcribeLater(recording: StoppedRecording): void {
     const { meetingId } = recording.record
     transcribeDeferred({ meetingId, jobId: randomUUID() }).catch((error) => {
-      if (!(error instanceof WorkerCancelledError)) tell(recording, 'notTranscribed')
+      // The user may have deleted it already.
+      const isWanted = store.get(meetingId) && !(error instanceof WorkerCancelledError)
+      if (isWanted) tell(recording, 'notTranscribed')
     })
   }
 

@@ -14,7 +14,7 @@ export interface RecordedTracks {
 const bytesOf = async (part: Blob) => new Uint8Array(await part.arrayBuffer())
 
 /**
- * Sends a stopped recording to the main process, all but the end of a long track in parts ahead. These
+ * Sends a stopped recording to the main process, all but the end of a long one in parts ahead. These
  * come from both tracks in turn: a crash amid them costs the end of the meeting, and not a voice.
  */
 export async function handOver(
@@ -30,7 +30,7 @@ export async function handOver(
       const track = tracks[source]
       if (!track || track.size <= from) continue
       const bytes = await bytesOf(track.slice(from, to))
-      if (track.size <= to) ends[source] = bytes
+      if (longest <= to) ends[source] = bytes
       else await bridge.persistTrackPart({ recordingId, source, bytes, details })
     }
   }
