@@ -122,7 +122,8 @@ export function createEnding(deps: EndingDeps) {
     }
     stopped.update(recording, { state: 'done' })
     await words.run.releaseAudio(async () => stopped.remove(wavPath))
-    if (transcribe && !wordsFirst) transcribeLater(recording)
+    // The user may have deleted it already.
+    if (transcribe && !wordsFirst && store.get(meetingId)) transcribeLater(recording)
     return present(recording, words)
   }
 
@@ -164,9 +165,7 @@ export function createEnding(deps: EndingDeps) {
   function transcribeLater(recording: StoppedRecording): void {
     const { meetingId } = recording.record
     transcribeDeferred({ meetingId, jobId: randomUUID() }).catch((error) => {
-      // The user may have deleted it already.
-      const isWanted = store.get(meetingId) && !(error instanceof WorkerCancelledError)
-      if (isWanted) tell(recording, 'notTranscribed')
+      if (!(error instanceof WorkerCancelledError)) tell(recording, 'notTranscribed')
     })
   }
 
