@@ -312,6 +312,21 @@ test('what is asked of somebody with a full name is sent beside what that person
   expect(textsOf(hit)).toContain('Виктор, составь отчёт')
 })
 
+test('what others say of somebody by surname is sent', async () => {
+  const speakers = [aSpeaker({ name: 'Давид Орлов' })]
+  const ask = agentOver([
+    saying('interview', ['Здравствуйте', 'Спасибо'], { speakers, date: daysAgo(1) }),
+    saying('later', ['Привет', 'Орлову вежливо откажем', 'Пока'], { speakers: [aSpeaker()] }),
+  ])
+  expect((await ask('Что решили по Орлову?')).flatMap(textsOf)).toContain('Орлову вежливо откажем')
+})
+
+test('what was asked in the meeting, too, is sent with its answer', async () => {
+  const texts = ['Привет', 'Коллеги, где корпоратив?', 'Боулинг на Ленина', 'Хорошо, пока']
+  const [hit] = await agentOver([saying('talk', texts)])('Где корпоратив?')
+  expect(textsOf(hit)).toEqual(['Коллеги, где корпоратив?', 'Боулинг на Ленина'])
+})
+
 test('a word of two letters, or an English one, is not taken for the beginning of others', async () => {
   const others = ['Итоги', 'Игра', 'Breakfast tomorrow'].map((title) =>
     saying(title, ['исправили'], { title }),

@@ -105,9 +105,15 @@ export function createAgentSearch({ db, meetings, vectorLeg }: AgentSearchDeps) 
 
     return (meetingId: string, cap: number): SearchFragment[] => {
       const matched = distinctFragments(fragmentsIn(meetingId, turns))
+      const told = reads.fragments(meetingId)
       // «Альфа» or «в пятницу» is said in passing, and what was new or was said then in other turns.
-      if (!isAboutMeetings && matched.some(isByOrToThem)) return matched.slice(0, cap)
-      const all = reads.fragments(meetingId).sort((a, b) => b.text.length - a.text.length)
+      if (!isAboutMeetings && matched.some(isByOrToThem)) {
+        // «Где корпоратив?» was asked there too, and the next turn answers it.
+        const asked = matched.map(({ text }) => text).filter((text) => text.includes('?'))
+        const answers = told.filter((_, index) => asked.includes(told[index - 1]?.text ?? ''))
+        return distinctFragments([...matched, ...answers]).slice(0, cap)
+      }
+      const all = told.sort((a, b) => b.text.length - a.text.length)
       // «Какие задачи у Виктора?» also means what he is asked for without the word «задача».
       const others = matched.length > 0 ? all.filter(isByOrToThem) : all
       const near = nearest.filter((hit) => hit.meetingId === meetingId).map((hit) => hit.segmentId)

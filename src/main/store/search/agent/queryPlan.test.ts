@@ -153,12 +153,12 @@ test.each([
   expect(plan(question, { knownParticipants }).participants).toEqual(knownParticipants)
 })
 
-test('takes the names of people out of the terms, unless nothing else is asked', () => {
+test('takes the first names of people out of the terms, unless nothing else is asked', () => {
   const ivan = participant('иван петров')
   const oleg = participant('олег сидоров')
   const knownParticipants = [ivan, oleg]
   expect(plan('Сидоров с Иваном и Марком: план', { knownParticipants })).toEqual({
-    terms: ['марк', 'план'],
+    terms: ['марк', 'план', 'сидор'],
     phrases: [],
     participants: [oleg, ivan],
   })

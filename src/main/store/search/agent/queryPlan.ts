@@ -6,7 +6,7 @@ export interface QueryPlan {
   terms: string[]
   /** Quoted spans, then Latin acronyms, as they were written. */
   phrases: string[]
-  /** Who is named beside that. Names are no terms, as people are spoken to in many a meeting. */
+  /** Who is named beside that. First names are no terms, as people are spoken to in many a meeting. */
   participants: KnownParticipant[]
   dateRange?: DateRange
 }
@@ -54,6 +54,9 @@ export function buildQueryPlan(question: string, context: QueryPlanContext): Que
   const names = participants.map(({ nameStem }) => nameStem)
   const isHinted = participants.length > 0 || dateRange !== undefined
   const terms = termsIn(words, phrases, names, isHinted)
+  // «Почему отказали Орлову?» is told by others, who say the surname.
+  const surnames = tokens.filter((token) => named(token) && !isFirstName(token, named(token)))
+  if (words.some(isTopic)) terms.push(...contentStems(surnames))
   // «What about The Who?» has but stop words.
   if (terms.length === 0 && phrases.length === 0 && !isHinted)
     phrases.push(tokens.slice(-2).join(' '), ...tokens)
@@ -84,6 +87,9 @@ function findParticipant(token: string, known: readonly KnownParticipant[]) {
   const trunk = withoutCase(token)
   return known.find(({ nameLc }) => nameLc.split(/\s+/).some((name) => withoutCase(name) === trunk))
 }
+
+const isFirstName = (token: string, person?: KnownParticipant) =>
+  withoutCase(person?.nameLc.split(/\s+/)[0] ?? '') === withoutCase(token)
 
 /** The stems of «Анна» and «Анной», of «Сергей» and «Сергеем», or of «Павел» and «Павлом», differ. */
 function withoutCase(name: string): string {
