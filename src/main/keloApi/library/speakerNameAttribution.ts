@@ -99,8 +99,9 @@ function countVotes(turns: readonly Turn[], people: Person[]): Omit<Attribution,
         vote(name, speakerId, SELF_INTRO_VOTE)
         continue
       }
-      // Nobody calls themself, or speaks of themself by name.
-      vote(name, speakerId, -1)
+      // Nobody calls themself, or speaks of themself by name, but for «Том Бейкер, закупки» at first.
+      const hasSpoken = turns.findIndex((turn) => turn.speakerId === speakerId) < position
+      if (hasSpoken) vote(name, speakerId, -1)
       if (kind === 'remark') continue
       stats.addresses += 1
       const called = kind === 'reply' ? (previous ?? next) : (next ?? previous)

@@ -97,6 +97,16 @@ test('the tray goes on with the project of the last recording, until another is 
   expect(projectInTray()).toBe('Альфа')
 })
 
+test('on Windows the tray names the project that the window starts in', async () => {
+  const platform = { value: 'win32' }
+  vi.stubGlobal('keloCapture', Object.create(pageObjects.keloCapture, { platform }))
+  const { actions, record, stopRecording, reports } = await startRecordingApp()
+  await record()
+  actions.setRecordingProject('Бета')
+  await stopRecording()
+  expect(reports().at(-1)?.project).toBe('Без проекта')
+})
+
 describe('access', () => {
   test.each([
     ['window', 'denied', 'granted', 'mic'],

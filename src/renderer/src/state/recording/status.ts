@@ -1,6 +1,7 @@
 import type { RecordingStatus } from '@kelo/validation'
 import type { Unsubscribe } from '../../../../shared/listeners.ts'
 import { getShownSec, onShownSec } from '../../audio/recordingClock.ts'
+import { isWindows } from '../../lib/browser/platform.ts'
 import { isSame } from '../../lib/store.ts'
 import { onWindow, teardownOf } from '../../lib/teardown.ts'
 import type { AppStore } from '../appStore.ts'
@@ -14,7 +15,9 @@ export function reportRecordingStatus(store: AppStore): Unsubscribe {
   function report(): void {
     const state = store.get()
     const { phase, project, participantCount } = state.recording
-    const nextProject = emptyProjectOnScreen(state) ?? state.lastProject ?? state.defaultProject
+    // On Windows the tray leaves the start to the window, which takes the default.
+    const lastProject = isWindows() ? null : state.lastProject
+    const nextProject = emptyProjectOnScreen(state) ?? lastProject ?? state.defaultProject
     const status = {
       phase: reportedPhase(state),
       elapsedSec: getShownSec(),

@@ -76,18 +76,30 @@ test.each([
   expect(app.state().route).toBe(last)
 })
 
-test.each([MEETING, 'asr boom'])('whoever is typing stays where they are', async (outcome) => {
+test.each([
+  [MEETING, 'library'],
+  ['asr boom', 'search'],
+] as const)('whoever is typing stays where they are', async (outcome, route) => {
   const app = await startRecordingApp({ state: { route: 'onboarding' } })
   await app.record()
   await app.stopRecording()
-  app.store.set({ route: 'search' })
+  app.store.set({ route })
   const field = document.body.appendChild(document.createElement('input'))
   field.focus()
   // As while another program has the focus, when nothing matches ":focus".
   vi.spyOn(document, 'querySelector').mockReturnValue(null)
   await app.answer(outcome)
   field.remove()
-  expect(app.state().route).toBe('search')
+  expect(app.state().route).toBe(route)
+})
+
+test('the first meeting of the day does not open over what its user has gone on to', async () => {
+  const app = await startRecordingApp({ state: { route: 'onboarding' } })
+  await app.record()
+  await app.stopRecording()
+  app.store.set({ route: 'calendar' })
+  await app.answer(MEETING)
+  expect(app.state().route).toBe('calendar')
 })
 
 test.each([MEETING, 'asr boom'])(

@@ -121,7 +121,9 @@ export function createRecordingStop(deps: StopDeps & { live(): RecordingStart | 
     settle(stop, () => {
       showMeeting(stop, meeting)
       track('transcription_completed', durationOf(stop))
-      if (stop.isLatest() && stop.origin === null && !isTyping()) {
+      // Where the stop has left the user, who may have gone on to something else.
+      const isWaiting = store.get().route === 'library' && !isTyping()
+      if (stop.isLatest() && stop.origin === null && isWaiting) {
         store.set(meetingScreen(meeting.id, 'transcript'))
       }
       jobs.continueWithSplit(job, meeting.id, stop.details.participantCount)
