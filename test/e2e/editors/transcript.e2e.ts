@@ -69,6 +69,12 @@ test('a transcript is corrected, split, joined, reassigned, undone and redone', 
   await page.getByRole('menu').getByText('Склеить с предыдущей').click()
   await expect(editor).toBeFocused()
   expect(await lastSave()).toEqual([{ ...hello, text: 'Привет всем Да' }])
+
+  await page.keyboard.press('ControlOrMeta+z')
+  await expect(editor.getByRole('paragraph')).toHaveText(['Привет всем', 'Да'])
+  await caretAfter(editor, 'всем')
+  await page.keyboard.press('Delete')
+  await expect(editor.getByRole('paragraph')).toHaveText(['Привет всем Да'])
 })
 
 test('a caret that a screen reader has put into another turn stays there', async ({

@@ -1,7 +1,7 @@
 import { getSchema } from '@tiptap/core'
 import { type Command, EditorState, TextSelection } from '@tiptap/pm/state'
 import { expect, test } from 'vitest'
-import { glueBackward, glueWithPrevious, reassign, splitTurn } from './commands.ts'
+import { glueBackward, glueForward, glueWithPrevious, reassign, splitTurn } from './commands.ts'
 import { plainExtensions } from './extensions.ts'
 import { groupRuns, identifyRuns } from './runs.ts'
 import { createSegmentCodec, type Segments } from './segments.ts'
@@ -58,6 +58,17 @@ test.each([
   [['a s1 00:01 Привет', 'b s2 00:05 |Д|а'], false],
 ])('Backspace joins %j into %j', (before, after) => {
   expect(run(glueBackward, before)).toEqual(after)
+})
+
+test.each([
+  [['a s1 00:01 Привет|', 'b s2 00:05 Да\n\nещё'], ['a s1 00:01 Привет| Да\n\nещё']],
+  [['a s1 00:01 Привет\n\nвсем|', 'b s2 00:05 Да'], ['a s1 00:01 Привет\n\nвсем| Да']],
+  [['a s1 00:01 |', 'b s2 00:05 Да'], false],
+  [['a s1 00:01 Привет|\n\nвсем', 'b s2 00:05 Да'], false],
+  [['a s1 00:01 Приве|т', 'b s2 00:05 Да'], false],
+  [['a s1 00:01 Привет|'], false],
+])('Delete joins %j into %j', (before, after) => {
+  expect(run(glueForward, before)).toEqual(after)
 })
 
 test.each([

@@ -72,17 +72,25 @@ export function glueWithPrevious(segmentId: string): Command {
   }
 }
 
-/** The same from the keyboard, when the caret stands at the very start of a turn. */
-export const glueBackward: Command = (state, dispatch) => {
-  const { $from, empty } = state.selection
-  if (!empty || $from.depth !== 1 || $from.parentOffset > 0) return false
+/** The same from the keyboard, when the caret stands at either side of the gap between two turns. */
+const glueAcross =
+  (direction: -1 | 1): Command =>
+  (state, dispatch) => {
+    const { $from, empty } = state.selection
+    // An empty turn just goes away, and the next one keeps its speaker.
+    if (!empty || (direction > 0 && $from.parent.content.size === 0)) return false
 
-  const { tr } = state
-  const run = groupRuns(state.doc).find((one) => one.paragraphs[0].index === $from.index(0))
-  if (!run || !glue(tr, run)) return false
-  dispatch?.(tr.scrollIntoView())
-  return true
-}
+    const { tr } = state
+    const gap = $from.pos + direction
+    const run = groupRuns(state.doc).find((one) => one.paragraphs[0].pos === gap)
+    if (!run || !glue(tr, run)) return false
+    const caret = tr.mapping.map($from.pos, -direction)
+    dispatch?.(tr.setSelection(TextSelection.create(tr.doc, caret)).scrollIntoView())
+    return true
+  }
+
+export const glueBackward = glueAcross(-1)
+export const glueForward = glueAcross(1)
 
 export function reassign(segmentId: string, speakerId: string): Command {
   return (state, dispatch) => {

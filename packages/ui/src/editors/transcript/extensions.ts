@@ -7,7 +7,7 @@ import { Plugin } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import { inlineExtensions } from '../markdown/marks.ts'
 import { copiedAttribute, turnClipboard } from './clipboard.ts'
-import { crossGap, glueBackward, splitTurn } from './commands.ts'
+import { crossGap, glueBackward, glueForward, splitTurn } from './commands.ts'
 import { identifyRuns, turnOf } from './runs.ts'
 import { type Labels, labelNodeView, plainNodeView } from './views.ts'
 
@@ -88,6 +88,7 @@ export function speakerExtensions(
       const keys = keymap({
         Enter: (state, dispatch) => splitTurn(endSec())(state, dispatch),
         Backspace: glueBackward,
+        Delete: glueForward,
       })
       return [keys, activeLine(this.editor)]
     },
