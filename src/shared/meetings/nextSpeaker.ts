@@ -2,6 +2,9 @@ import { type Meeting, type Speaker, usedSpeakers } from '@kelo/shared-types'
 import { MAX_PARTICIPANTS } from '@kelo/validation'
 import { PALETTE, paletteColor } from './palette.ts'
 
+/** As Kelo calls a speaker until somebody says who it is. */
+export const DEFAULT_SPEAKER_NAME = /^Спикер (\d+)$/
+
 /** Hidden speakers leave their colours and places free, but their numbers are never given again. */
 export function nextSpeaker(meeting: Meeting): Speaker {
   if (meeting.kind === 'note') throw new Error(`createSpeaker: meeting ${meeting.id} is a note`)
@@ -16,7 +19,7 @@ export function nextSpeaker(meeting: Meeting): Speaker {
   const freeColor = PALETTE.find((color) => used.every((speaker) => speaker.color !== color))
   return {
     id: `s${nextNumber('id', /^s(\d+)$/)}`,
-    name: `Спикер ${nextNumber('name', /^Спикер (\d+)$/)}`,
+    name: `Спикер ${nextNumber('name', DEFAULT_SPEAKER_NAME)}`,
     color: freeColor ?? paletteColor(used.length),
   }
 }

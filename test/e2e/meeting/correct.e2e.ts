@@ -44,7 +44,8 @@ test('a meeting is split, corrected, filed and still so after a restart, then de
 
   await test.step('speakers are renamed, added and merged', async () => {
     await typeAfter(/пятницу/, ' вечером')
-    await speakerNames.first().fill('я'.repeat(81))
+    await speakerNames.first().click()
+    await page.keyboard.insertText('я'.repeat(81))
     await page.keyboard.press('Enter')
     await expect(speakerNames.first()).toHaveValue('я'.repeat(81))
     await tab('Аудио').click()

@@ -1,12 +1,11 @@
 import { type Meeting, type Speaker, usedSpeakers } from '@kelo/shared-types'
 import type { RealMeetingStore } from '../../../services/meetingFolder/realMeetingStore.ts'
+import { DEFAULT_SPEAKER_NAME } from '../../../shared/meetings/nextSpeaker.ts'
 import {
   attributeSpeakerNames,
   describeAttribution,
   normalizeSpeakerName,
 } from './speakerNameAttribution.ts'
-
-const DEFAULT_SPEAKER_NAME = /^Спикер \d+$/
 
 type SpeakerNameOp =
   | { kind: 'rename'; speakerId: string; name: string }

@@ -3,6 +3,7 @@ import { SPEAKER_NAME_MAX } from '@kelo/validation'
 import { type KeyboardEvent, useId, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { foldLetters } from '../../../../../../shared/foldLetters.ts'
+import { DEFAULT_SPEAKER_NAME } from '../../../../../../shared/meetings/nextSpeaker.ts'
 import { ErrorLine } from '../../../../components/ErrorLine.tsx'
 import { isLeft, useRemoval } from '../../../../components/inlineField/leaving.ts'
 import { useHangBelow } from '../../../../components/overlay/useHangBelow.ts'
@@ -104,7 +105,10 @@ export function SpeakerName({ speakerKey, name, attendees, onRename }: SpeakerNa
         aria-controls={listed ? listId : undefined}
         aria-activedescendant={suggestions[highlight] && `${listId}-${highlight}`}
         {...tipIfClipped(text)}
-        onFocus={() => setOpen(true)}
+        onFocus={({ target }) => {
+          if (DEFAULT_SPEAKER_NAME.test(text)) target.select()
+          setOpen(true)
+        }}
         onClick={() => setOpen(true)}
         onChange={(event) => {
           setTyped(event.target.value)
