@@ -208,7 +208,8 @@ test('a guest without a network tries the demo, in the rail and in a narrow wind
   await expect(panel.field).toBeDisabled()
   await panel.button('О чём эта встреча?').click()
   await expect(panel.last).toContainText('Пример ответа - без запроса в облако')
-  await expect(page.locator('[data-coach=agent-questions] button')).toHaveCount(2)
+  const questions = page.locator('[data-coach=agent-questions] button')
+  await expect(questions).toHaveCount(2)
   await expect.poll(() => kelo.settings().agentAsked).toBe(true)
 
   await page.setViewportSize({ width: 620, height: 560 })
@@ -217,5 +218,6 @@ test('a guest without a network tries the demo, in the rail and in a narrow wind
   expect(await followCitation(panel.button(`${DEMO_TITLE} · 00:36`))).toContain('00:36')
   await expect(panel.rail).toBeHidden()
   await panel.open()
+  await expect(questions.first()).toBeFocused()
   await expect(panel.entries).toHaveCount(1)
 })

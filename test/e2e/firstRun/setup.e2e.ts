@@ -52,8 +52,9 @@ test('a new user of a Mac registers, confirms the address and sets Kelo up, once
 
   const rest = Promise.withResolvers<void>()
   models.setFault('encoder.int8.onnx', { kind: 'stall', until: rest.promise })
-  await setupRow(page, 'Модели').getByRole('button', { name: 'Скачать' }).click()
+  await setupRow(page, 'Модели').getByRole('button', { name: 'Скачать' }).press('Enter')
   await expect(setupRow(page, 'Модели')).toContainText(/\d+%/)
+  await expect(page.getByRole('switch')).toBeFocused()
   rest.resolve()
   await expect(setupRow(page, 'Модели')).toContainText('Скачаны и работают на устройстве')
 

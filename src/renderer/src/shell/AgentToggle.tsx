@@ -12,7 +12,7 @@ export function AgentToggle() {
       type="button"
       className="agent-toggle"
       data-coach="agent"
-      data-focus-heir=".agent-box textarea, .agent-gate button"
+      data-focus-heir=".agent-box textarea, .agent-gate button, .agent-prompts button"
       {...tipLabel(t('openAgentAria'))}
       onClick={toggleAgent}
     >

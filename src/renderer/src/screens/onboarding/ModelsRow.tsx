@@ -33,6 +33,7 @@ export function ModelsRow() {
 
   return (
     <SetupRow
+      key={stage.shows}
       icon="download"
       title={t('model.title')}
       description={t(`model.${stage.description}`)}
