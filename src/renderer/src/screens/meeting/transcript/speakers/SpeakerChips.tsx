@@ -3,7 +3,6 @@ import { classNames, Icon } from '@kelo/ui'
 import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { MergeMenu } from '../../../../components/menus/MergeMenu.tsx'
-import { passToNextRow } from '../../../../lib/browser/focusKeeper.ts'
 import { logFailure } from '../../../../lib/errors/logFailure.ts'
 import { useAppActions } from '../../../../state/useApp.ts'
 import { MergeDialog } from './MergeDialog.tsx'
@@ -44,7 +43,8 @@ export function SpeakerChips({ meeting, cast, reveal, onMerge }: SpeakerChipsPro
   return (
     <div className={classNames('speaker-chips', reveal && 'reveal')}>
       {cast.shown.map(({ id, name, color }) => (
-        <div key={id} ref={passToNextRow} className="chip spk">
+        // After a merge, what is typed must not name somebody else.
+        <div key={id} className="chip spk" data-focus-heir=".speaker-chips button">
           <span className="dot" style={{ background: color }} />
           <SpeakerName
             speakerKey={`${meeting.id}:${id}`}
