@@ -58,6 +58,8 @@ test('a meeting is split, corrected, filed and still so after a restart, then de
     await turns('Анна').last().click()
     await menuItem('Новый спикер').click()
     await expect(turns('Спикер 3')).toBeFocused()
+    await page.keyboard.type('Гость')
+    await expect(editor('Транскрипт')).not.toContainText('Гость')
     await expect(page.getByText('Транскрипт · 3 участника')).toBeVisible()
 
     await editor('Транскрипт').focus()

@@ -115,6 +115,8 @@ export function labelNodeView(initial: Node, view: EditorView, labels: Labels): 
     if (tc) labels.options().onSeek?.(tc)
   })
   who.addEventListener('click', openMenu)
+  // Else the browser would put what is typed now where the caret was, perhaps out of sight.
+  who.addEventListener('focus', () => getSelection()?.removeAllRanges())
   who.addEventListener('keydown', (event) => {
     if (view.editable && undoFromName(view, event)) event.preventDefault()
     if (event.key !== 'Enter' && event.key !== ' ') return
