@@ -1,4 +1,5 @@
 import { fireEvent, screen } from '@testing-library/react'
+import { userEvent } from '@testing-library/user-event'
 import { useState } from 'react'
 import { expect, test, vi } from 'vitest'
 import { renderIn } from '../../../../../test/support/page/startApp.tsx'
@@ -68,5 +69,16 @@ test('Escape closes the popover before the dialog around it, and the focus is no
   expect(onClose).not.toHaveBeenCalled()
 
   fireEvent.keyDown(trigger, { key: 'Escape' })
+  expect(onClose).toHaveBeenCalledOnce()
+})
+
+test('a click beside the dialog closes the popover first, too', async () => {
+  const { trigger, onClose } = openField()
+  const backdrop = trigger.closest('.overlay') ?? document.body
+  await userEvent.click(backdrop)
+  expect(trigger.ariaExpanded).toBe('false')
+  expect(onClose).not.toHaveBeenCalled()
+
+  await userEvent.click(backdrop)
   expect(onClose).toHaveBeenCalledOnce()
 })

@@ -28,13 +28,17 @@ interface ModalProps {
   isPutAside?: boolean
 }
 
-/** A press and a release of one pointer, both on the backdrop; a drag out of the card is none. */
+/**
+ * A press and a release of one pointer, both on the backdrop of the topmost dialog; a drag out of the
+ * card is none, and neither is a press that closes a pop-up.
+ */
 function useBackdropGesture(card: RefObject<HTMLElement | null>, onGesture: () => void) {
   const pressedPointer = useRef<number | null>(null)
   const onBackdrop = (event: MouseEvent) => event.target === event.currentTarget
   return {
     onPointerDown(event: PointerEvent) {
-      pressedPointer.current = onBackdrop(event) ? event.pointerId : null
+      const isTopmost = card.current !== null && isTopModal(card.current)
+      pressedPointer.current = isTopmost && onBackdrop(event) ? event.pointerId : null
     },
     onMouseDown(event: MouseEvent) {
       if (!onBackdrop(event)) return
@@ -74,9 +78,7 @@ export function Modal(props: ModalProps) {
   useFocusScope(card, props.initialFocusRef)
   useScreenBeneath(() => automatic || props.isPutAside || onClose())
 
-  const backdropGesture = useBackdropGesture(card, () => {
-    if (cardIfTopmost()) onClose()
-  })
+  const backdropGesture = useBackdropGesture(card, onClose)
 
   function handleKey(event: KeyboardEvent) {
     const topmost = cardIfTopmost()
