@@ -38,6 +38,16 @@ test('typing goes on where it was after a dialog, a menu and a way through the o
   await page.keyboard.type(' три')
   await expect(editor('Транскрипт')).toContainText(/спасибо раз два три$/i)
 
+  for (const [from, to] of [
+    ['Спикер 1', 'Спикер 2'],
+    ['Спикер 2', 'Спикер 1'],
+  ] as const) {
+    await turns(from).last().click()
+    await page.getByRole('menuitemradio', { name: to }).click()
+    await page.keyboard.type('я')
+  }
+  await expect(editor('Транскрипт')).toContainText(/трияя$/i)
+
   await page.keyboard.press('Home')
   await page.keyboard.type('но ')
   await turns('Спикер 1').last().click()

@@ -93,10 +93,7 @@ function writeItem(item: Node, marker: string): string {
   // Behind a bullet these would turn into a task or a rule.
   else if (marker === '- ' && (TASK_BOX.test(text) || /^-[- ]*$/m.test(text))) text = `\\${text}`
 
-  const [below, ...further] = item.children
-    .slice(1)
-    .map((child) => writeBlock(child))
-    .filter(Boolean)
+  const [below, ...further] = item.children.slice(1).map(writeBlock).filter(Boolean)
   if (below) {
     // Only such a list may start right under a paragraph, and nothing may wait after an empty one.
     const tight = text === '' || /^(-|1\.) \S/.test(below)
@@ -106,7 +103,7 @@ function writeItem(item: Node, marker: string): string {
   return (marker + text.replace(/\n(?=[^\n])/g, `\n${indent}`)).replace(/^(\S+) (?=\n|$)/, '$1')
 }
 
-function writeBlock(block: Node, delimiter = '.'): string {
+function writeBlock(block: Node): string {
   switch (block.type.name) {
     case 'heading':
       return writeHeading(block)
@@ -123,7 +120,7 @@ function writeBlock(block: Node, delimiter = '.'): string {
       return block.children.map((item) => writeItem(item, '- ')).join('\n')
     case 'orderedList':
       return block.children
-        .map((item, index) => writeItem(item, `${block.attrs.start + index}${delimiter} `))
+        .map((item, index) => writeItem(item, `${block.attrs.start + index}. `))
         .join('\n')
     case 'table':
       return writeTable(block)
@@ -133,12 +130,5 @@ function writeBlock(block: Node, delimiter = '.'): string {
 }
 
 export function writeMarkdown(doc: Node): string {
-  // Markdown reads two numbered lists in a row as one, unless they differ in this.
-  let delimiter = '.'
-  const blocks = doc.children.flatMap((block) => {
-    const text = writeBlock(block, delimiter)
-    if (text) delimiter = block.type.name === 'orderedList' && delimiter === '.' ? ')' : '.'
-    return text || []
-  })
-  return blocks.join('\n\n')
+  return doc.children.map(writeBlock).filter(Boolean).join('\n\n')
 }

@@ -115,8 +115,11 @@ export function labelNodeView(initial: Node, view: EditorView, labels: Labels): 
     if (tc) labels.options().onSeek?.(tc)
   })
   who.addEventListener('click', openMenu)
-  // Else the browser would put what is typed now where the caret was, perhaps out of sight.
-  who.addEventListener('focus', () => getSelection()?.removeAllRanges())
+  // The browser puts what is typed now where the caret is, be it in another turn and out of sight.
+  who.addEventListener('focus', () => {
+    const selection = getSelection()
+    if (!line.contains(selection?.anchorNode ?? null)) selection?.removeAllRanges()
+  })
   who.addEventListener('keydown', (event) => {
     if (view.editable && undoFromName(view, event)) event.preventDefault()
     if (event.key !== 'Enter' && event.key !== ' ') return

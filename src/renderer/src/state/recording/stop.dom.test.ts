@@ -97,9 +97,10 @@ test('the first meeting of the day does not open over what its user has gone on 
   const app = await startRecordingApp({ state: { route: 'onboarding' } })
   await app.record()
   await app.stopRecording()
-  app.store.set({ route: 'calendar' })
+  app.actions.go('calendar')
+  app.actions.go('library')
   await app.answer(MEETING)
-  expect(app.state().route).toBe('calendar')
+  expect(app.state().route).toBe('library')
 })
 
 test.each([MEETING, 'asr boom'])(

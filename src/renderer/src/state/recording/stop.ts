@@ -25,6 +25,8 @@ export interface StopDeps extends ModuleDeps {
 
 /** A recording on its way to becoming a meeting. Newer ones may start and stop meanwhile. */
 interface Stop extends RecordingStart {
+  /** The user has gone on to something else once there have been more. */
+  visits: number
   details: Omit<TranscribeRequest, 'wavPath'> & { title: string; transcribe: boolean }
 }
 
@@ -121,8 +123,7 @@ export function createRecordingStop(deps: StopDeps & { live(): RecordingStart | 
     settle(stop, () => {
       showMeeting(stop, meeting)
       track('transcription_completed', durationOf(stop))
-      // Where the stop has left the user, who may have gone on to something else.
-      const isWaiting = store.get().route === 'library' && !isTyping()
+      const isWaiting = store.get().visits === stop.visits && !isTyping()
       if (stop.isLatest() && stop.origin === null && isWaiting) {
         store.set(meetingScreen(meeting.id, 'transcript'))
       }
@@ -169,6 +170,7 @@ export function createRecordingStop(deps: StopDeps & { live(): RecordingStart | 
     ownStops.add(jobId)
     const stop: Stop = {
       ...start,
+      visits: store.get().visits,
       details: {
         jobId,
         title: clampRecordingTitle(recording.title) || defaultTitle(),
