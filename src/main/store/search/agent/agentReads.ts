@@ -25,10 +25,10 @@ interface Card extends LexicalRow {
 }
 
 export function createAgentReads(db: Connection) {
-  const knownParticipants = db.prepare<[], KnownParticipant>(
+  const knownParticipants = db.prepare<[string], KnownParticipant>(
     `SELECT DISTINCT s.name_lc AS nameLc, s.name_stem AS nameStem
      FROM meetings m JOIN speakers s ON s.meeting_id = m.id AND ${HAS_SPOKEN}
-     WHERE s.name_lc IS NOT NULL ORDER BY nameLc`,
+     WHERE m.project = ? AND s.name_lc IS NOT NULL ORDER BY nameLc`,
   )
 
   // No limit, or an old meeting that alone answers the question would be dropped unseen.
@@ -67,7 +67,7 @@ export function createAgentReads(db: Connection) {
 
     buildQueryPlanContext(project: string): QueryPlanContext {
       return {
-        knownParticipants: knownParticipants.all(),
+        knownParticipants: knownParticipants.all(project),
         today: new Date(),
         hasMeetingIn: (range) =>
           inDateRange.get({ project, meetingId: null, tags: null, ...range }) !== undefined,

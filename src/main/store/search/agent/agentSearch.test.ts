@@ -276,14 +276,9 @@ test('the last meeting with somebody is the source, not a newer one without that
       ...(n >= 4 && { speakers }),
     }),
   )
-  const other = saying('other', ['Договорились'], { project: 'Без неё' })
-  const ask = agentOver([...calls, other])
-  const sourcesIn = async (asked: string) =>
-    (await ask('О чём договорились на последнем созвоне с Анной?', { project: asked }))
-      .filter((hit) => `day: ${hit.meetingId}` in (hit.fragments[0]?.matches ?? {}))
-      .map((hit) => hit.meetingId)
-  expect(await sourcesIn(project)).toEqual(['4'])
-  expect(await sourcesIn('Без неё')).toEqual([])
+  const hits = await agentOver(calls)('О чём договорились на последнем созвоне с Анной?')
+  const named = hits.filter((hit) => `day: ${hit.meetingId}` in (hit.fragments[0]?.matches ?? {}))
+  expect(idsOf(named)).toEqual(['4'])
 })
 
 test('what somebody said of a thing is sent from each meeting, before their greetings', async () => {

@@ -17,7 +17,7 @@ export interface KnownParticipant {
   nameStem: string
 }
 
-/** What the library holds, so that a word can be read as a person or a date. */
+/** What the question's project holds, so that a word can be read as a person or a date. */
 export interface QueryPlanContext {
   knownParticipants: readonly KnownParticipant[]
   today: Date

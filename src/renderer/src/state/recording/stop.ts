@@ -123,7 +123,8 @@ export function createRecordingStop(deps: StopDeps & { live(): RecordingStart | 
     settle(stop, () => {
       showMeeting(stop, meeting)
       track('transcription_completed', durationOf(stop))
-      const isWaiting = store.get().visits === stop.visits && !isTyping()
+      const { route, visits } = store.get()
+      const isWaiting = route === 'library' && visits === stop.visits && !isTyping()
       if (stop.isLatest() && stop.origin === null && isWaiting) {
         store.set(meetingScreen(meeting.id, 'transcript'))
       }
