@@ -71,7 +71,7 @@ test('a meeting is split, corrected, filed and still so after a restart, then de
     await menuItem('Спикер 3').click()
     await dialogButton('Объединить').click()
     await expect(turns('Спикер 3')).toHaveCount(2)
-    await expect(button(/^Действия со спикером/).first()).toBeFocused()
+    await expect(tab('Транскрипт')).toBeFocused()
     await editor('Транскрипт').press('ControlOrMeta+z')
     await expect(speakerNames).toHaveCount(2)
   })

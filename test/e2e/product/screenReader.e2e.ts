@@ -81,7 +81,7 @@ test('the focus goes on with the work, and is never lost with what it was on', a
     await menuItem('Анна').press('Enter')
     await button(dialog, 'Объединить').press('Enter')
     await expect(meeting.speakerNames).toHaveCount(1)
-    await expect(meeting.speakerNames).toBeFocused()
+    await expect(meeting.tab('Транскрипт')).toBeFocused()
   })
 
   await test.step('deleted audio and a stopped pill pass it on', async () => {

@@ -44,7 +44,7 @@ export function SpeakerChips({ meeting, cast, reveal, onMerge }: SpeakerChipsPro
     <div className={classNames('speaker-chips', reveal && 'reveal')}>
       {cast.shown.map(({ id, name, color }) => (
         // After a merge, what is typed must not name somebody else.
-        <div key={id} className="chip spk" data-focus-heir=".speaker-chips button">
+        <div key={id} className="chip spk" data-focus-heir="[role=tab][aria-selected=true]">
           <span className="dot" style={{ background: color }} />
           <SpeakerName
             speakerKey={`${meeting.id}:${id}`}
