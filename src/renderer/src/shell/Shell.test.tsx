@@ -55,14 +55,18 @@ test.each([
 test.each([
   [620, false],
   [1280, true],
-])('at %i px the search hotkey leaves the agent open: %s', async (width, staysOpen) => {
+])('at %i px Ctrl+K and an import leave the agent open: %s', async (width, staysOpen) => {
   vi.stubGlobal('innerWidth', width)
-  const { state } = await renderWithApp(<Shell />)
+  const { state, store } = await renderWithApp(<Shell />)
   fireEvent.click(screen.getByRole('button', { name: 'Открыть агента' }))
   expect(root().querySelector('.main-viewport')?.hasAttribute('inert')).toBe(!staysOpen)
 
   fireEvent.keyDown(document.body, { key: 'K', metaKey: true })
   expect(screen.getByRole('main').dataset.screen).toBe('search')
+  expect(state().agentOpen).toBe(staysOpen)
+
+  act(() => store.set({ agentOpen: true }))
+  fireEvent.click(screen.getByRole('button', { name: 'Импортировать файл' }))
   expect(state().agentOpen).toBe(staysOpen)
 })
 

@@ -1,5 +1,5 @@
 import { WORKER_CANCELLED_MSG } from '@kelo/shared-types'
-import { describe, expect, onTestFinished, test } from 'vitest'
+import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { aMeeting } from '../../../../../test/support/builders.ts'
 import { lateAnswers } from '../../../../../test/support/page/lateAnswers.ts'
 import { settle, startApp } from '../../../../../test/support/page/startApp.tsx'
@@ -86,6 +86,17 @@ describe('the way in', () => {
 })
 
 describe('a medium', () => {
+  test.each([
+    [620, false],
+    [1280, true],
+  ])('that is dropped on the agent at %i px leaves it open: %s', async (width, staysOpen) => {
+    vi.stubGlobal('innerWidth', width)
+    const { store, state, importMedium } = await startImports()
+    store.set({ agentOpen: true })
+    importMedium('A')
+    expect(state().agentOpen).toBe(staysOpen)
+  })
+
   test('is listed by its date, and goes on to the split only if it was transcribed', async () => {
     const { kelo, importMedium, media, splits, cards, listed } = await startImports()
     importMedium('A', { participantCount: 3 })

@@ -7,6 +7,7 @@ import type { MeetingList } from '../meetings/meetingList.ts'
 import type { Models } from '../models.ts'
 import type { ModuleDeps } from '../moduleDeps.ts'
 import { readImportExplainerSeen, storeImportExplainerSeen } from '../preferences.ts'
+import { uncovered } from '../window/navigation.ts'
 import { createMediaImport } from './mediaImport.ts'
 import { createNoteImport } from './noteImport.ts'
 import type { ImportPrefill } from './preflight.ts'
@@ -64,6 +65,7 @@ export function createImports(deps: ImportsDeps) {
 
     startImport(): void {
       if (!requireCapacity()) return
+      store.set(uncovered)
       if (readImportExplainerSeen()) pickFile()
       else store.set({ importExplainerOpen: true })
     },

@@ -9,6 +9,7 @@ import type { Jobs } from '../jobs/jobs.ts'
 import { fileErrorCard, type ImportJob, lostAudioCard } from '../jobs/slots.ts'
 import type { MeetingList } from '../meetings/meetingList.ts'
 import type { ModuleDeps } from '../moduleDeps.ts'
+import { uncovered } from '../window/navigation.ts'
 import type { ConfirmImportOpts, MediaPreflight } from './preflight.ts'
 
 /** What the main process says of a file, and what the user is told. All else is for the log. */
@@ -89,7 +90,8 @@ export function createMediaImport({ store, kelo, track, list, jobs }: MediaImpor
     const { title, transcribe } = opts
     const jobId = crypto.randomUUID()
     const job = { title, phase: 'asr', meetingId: null, jobId, audioOnly: !transcribe } as const
-    store.set({ importDialog: null, recordingProgress: 0 })
+    // A file may have been dropped on the agent.
+    store.set((state) => ({ importDialog: null, recordingProgress: 0, ...uncovered(state) }))
     jobs.add(job)
 
     const running = { file, opts, job }
