@@ -18,7 +18,7 @@ const LIBRARY = { meetings: 2000, segments: 100, awaitsIndexer: true }
 /** Ends well before the indexer's first tick. */
 const IDLE_MS = 5000
 
-const isMixing = (tempDir: string) => fs.globSync('**/*.wav', { cwd: tempDir }).length > 0
+const isMixing = (folder: string) => fs.globSync('*.wav', { cwd: folder }).length > 0
 
 const benchmark: Benchmark = () =>
   withApplication(LIBRARY, async ({ page, kelo }) => {
@@ -32,7 +32,7 @@ const benchmark: Benchmark = () =>
     await until(() => embeddedSegments(kelo.userData) > 0)
     const embeddedBefore = embeddedSegments(kelo.userData)
     const stored = stopRecording(page)
-    const handOver = await answerTimes(app, () => until(() => isMixing(kelo.tempDir())))
+    const handOver = await answerTimes(app, () => until(() => isMixing(kelo.stoppedDir)))
     const busy = await answerTimes(app, () => stored.then(() => untilSpeakers(page)))
     if (embeddedSegments(kelo.userData) === embeddedBefore) throw new Error('Nothing was indexed')
 
