@@ -117,6 +117,33 @@ test('a busy day that is named is sent whole, beside what was said about that da
   expect(ids.length).toBeGreaterThan(6)
 })
 
+describe('a month', () => {
+  const october = Array.from({ length: 8 }, (_, n) =>
+    saying(`october${n}`, ['Решили подождать', 'Акт готовим', 'Счёт сверяем'], {
+      date: `2026-10-0${n + 1}`,
+    }),
+  )
+  const answer = 'Обе стороны подписали'
+  const turns = ['Что с актом за октябрь?', answer, 'Акт на столе', 'Акт убрали']
+  const ask = (question: string) =>
+    agentOver([...october, saying('later', turns, { date: '2026-11-09' })])(question)
+
+  test.each(['Подписан ли акт за октябрь?', 'Что с октябрьским актом?', 'Акт октября подписали?'])(
+    'may have a paper that was spoken of later: %s',
+    async (question) => {
+      expect((await ask(question)).flatMap((hit) => textsOf(hit) ?? [])).toContain(answer)
+    },
+  )
+
+  test.each(['Что решили в октябре?', 'Что обсуждали за октябрь?', 'Что с актом в октябре?'])(
+    'is told by its meetings: %s',
+    async (question) => {
+      const ids = idsOf(await ask(question)).slice(0, 6)
+      expect(ids.filter((id) => id.startsWith('october'))).toHaveLength(6)
+    },
+  )
+})
+
 test('sends of a long turn the passage in which most of the words meet', async () => {
   const filler = 'Потом обсудили бюджет и разное. '.repeat(1000)
   const answer = 'На маркетинг утвердили бюджет в три миллиона.'

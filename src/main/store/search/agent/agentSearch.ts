@@ -33,6 +33,8 @@ const WITH_THEM = 1.75
 const BOOST = 5
 /** How many of them get it. */
 const BOOSTED_MEETINGS = 6
+/** What they get if «акт за октябрь» is asked about, of which others may tell more. */
+const OF_THEN = 1
 /** How many tell what is new about a project, beside those that say its name. */
 const NEWS_MEETINGS = 3
 
@@ -106,19 +108,18 @@ export function createAgentSearch({ db, meetings, vectorLeg }: AgentSearchDeps) 
     return (meetingId: string, cap: number): SearchFragment[] => {
       const matched = distinctFragments(fragmentsIn(meetingId, turns))
       const told = reads.fragments(meetingId)
+      // «Где корпоратив?» was asked there too, and the next turn answers it.
+      const answersTo = ({ text }: SearchFragment) =>
+        text.includes('?') ? told.filter((_, index) => told[index - 1]?.text === text) : []
+      const said = distinctFragments(matched.flatMap((turn) => [turn, ...answersTo(turn)]))
       // «Альфа» or «в пятницу» is said in passing, and what was new or was said then in other turns.
-      if (!isAboutMeetings && matched.some(isByOrToThem)) {
-        // «Где корпоратив?» was asked there too, and the next turn answers it.
-        const asked = matched.map(({ text }) => text).filter((text) => text.includes('?'))
-        const answers = told.filter((_, index) => asked.includes(told[index - 1]?.text ?? ''))
-        return distinctFragments([...matched, ...answers]).slice(0, cap)
-      }
+      if (!isAboutMeetings && matched.some(isByOrToThem)) return said.slice(0, cap)
       const all = told.sort((a, b) => b.text.length - a.text.length)
       // «Какие задачи у Виктора?» also means what he is asked for without the word «задача».
       const others = matched.length > 0 ? all.filter(isByOrToThem) : all
       const near = nearest.filter((hit) => hit.meetingId === meetingId).map((hit) => hit.segmentId)
       const meant = reads.fetchFragmentsForSegments(meetingId, near.slice(0, MAX_MEANT))
-      const found = matched.length > 0 ? matched : meant
+      const found = matched.length > 0 ? said : meant
       return distinctFragments([...found, ...mostTelling(others, matchers)]).slice(0, cap)
     }
   }
@@ -158,10 +159,11 @@ export function createAgentSearch({ db, meetings, vectorLeg }: AgentSearchDeps) 
     // «О чём договорились на последнем созвоне с Анной?» names that meeting, whatever the others say.
     const isLast = ofDay.length === 0 && query.search(LAST_MEETING) >= 0
     const asked = isLast ? idsOf(withThem).slice(0, NEWS_MEETINGS) : ofDay
-    const sources = isLast ? asked.slice(0, 1) : asked
-    lift(scores, asked, BOOST)
+    const isOfThen = plan.isOfThen && !isLast
+    const sources = isLast ? asked.slice(0, 1) : isOfThen ? [] : asked
+    lift(scores, asked, isOfThen ? OF_THEN : BOOST)
 
-    const isAboutMeetings = isOfProject || asked.length > 0
+    const isAboutMeetings = isOfProject || (asked.length > 0 && !isOfThen)
     const fragmentsOf = fragmentPicker(names, matchers, turns, nearest, isAboutMeetings)
     return rankedHits(meetings, { scope, scores, fragmentsOf }).map((hit) => {
       const fragments = hit.fragments.map((fragment) => {

@@ -60,10 +60,10 @@ describe('dates', () => {
     ['в марте прошлого года', '2025-03-01', '2025-03-31', []],
     ["last year's plan", '2025-01-01', '2025-12-31', ['plan']],
     ['в мае 2025 и в июне', '2025-05-01', '2025-05-31', []],
-    ['Январь, заказ 120260', '2026-01-01', '2026-01-31', ['заказ', '120260']],
-    ['перед мартом у Мартина', '2026-03-01', '2026-03-31', ['мартин']],
-    ['декабрьский отчёт', '2026-12-01', '2026-12-31', ['отчет']],
-    ['февраль и длинный план 2024', '2026-02-01', '2026-02-28', ['длин', 'план', '2024']],
+    ['Январь, заказ 120260', '2026-01-01', '2026-01-31', ['заказ', '120260', 'январ']],
+    ['перед мартом у Мартина', '2026-03-01', '2026-03-31', ['мартин', 'март']],
+    ['декабрьский отчёт', '2026-12-01', '2026-12-31', ['отчет', 'декабр']],
+    ['февраль и длинный план 2024', '2026-02-01', '2026-02-28', ['длин', 'план', '2024', 'феврал']],
     ['встреча 2024 и 2025', '2024-01-01', '2024-12-31', []],
     ['«отчёт за месяц» готов', '2026-03-16', '2026-04-15', ['гот']],
     ["Yesterday's budget", '2026-04-14', '2026-04-14', ['budget']],
@@ -76,7 +76,7 @@ describe('dates', () => {
     ['last week', '2026-04-06', '2026-04-12', []],
     ['over the last week', '2026-04-08', '2026-04-15', ['over']],
     ['This month and last month', '2026-03-01', '2026-03-31', []],
-    ['budget of December 2025', '2025-12-01', '2025-12-31', ['budget']],
+    ['budget of December 2025', '2025-12-01', '2025-12-31', ['budget', 'decemb', '2025']],
     ['may it change in may', '2026-05-01', '2026-05-31', ['chang']],
     ['the May budget', '2026-05-01', '2026-05-31', ['budget']],
   ])('reads "%s" as %s to %s', (question, from, to, terms) => {
@@ -102,6 +102,24 @@ describe('dates', () => {
     ['What do we need on Friday?', 'ahead'],
   ])('takes the day in "%s" for the %s one', (question, day) => {
     expect(plan(question).dateRange?.from).toBe(day === 'latest' ? '2026-04-10' : undefined)
+  })
+
+  test.each([
+    ['Подписан ли акт за октябрь?', true],
+    ['Что с октябрьским счётом?', true],
+    ['Отправили отчёт за прошлую неделю?', true],
+    ["Where is last week's report?", true],
+    ['Where is the report from last week?', true],
+    ['Did we pay the October invoice?', true],
+    ['Что решили в октябре по акту?', undefined],
+    ['Какие акты подписали за октябрь?', undefined],
+    ['Итоги октября', undefined],
+    ['Что было с 13 по 15 марта?', undefined],
+    ['Что со вчерашним отчётом?', undefined],
+    ['What did we say about the budget last week?', undefined],
+    ['What did we decide in early October?', undefined],
+  ])('tells what is of a time from what was said then: %s', (question, isOfThen) => {
+    expect(plan(question).isOfThen).toBe(isOfThen)
   })
 
   test.each([

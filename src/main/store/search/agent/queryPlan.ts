@@ -1,5 +1,11 @@
 import { contentStems, tokenize } from '../text/tokenize.ts'
-import { type DateRange, extractDateRange, latestDays, WHAT_IS_NEW } from './dateRange.ts'
+import {
+  type DateRange,
+  extractDateRange,
+  latestDays,
+  SPOKEN_THEN,
+  WHAT_IS_NEW,
+} from './dateRange.ts'
 
 export interface QueryPlan {
   /** Stems of the content words, each once. */
@@ -9,6 +15,8 @@ export interface QueryPlan {
   /** Who is named beside that. First names are no terms, as people are spoken to in many a meeting. */
   participants: KnownParticipant[]
   dateRange?: DateRange
+  /** The question is about something of that time, and not about what was said then. */
+  isOfThen?: true
 }
 
 /** Somebody who has spoken: the full name in lower case, and the stem of the first one. */
@@ -57,10 +65,27 @@ export function buildQueryPlan(question: string, context: QueryPlanContext): Que
   // «Почему отказали Орлову?» is told by others, who say the surname.
   const surnames = tokens.filter((token) => named(token) && !isFirstName(token, named(token)))
   if (words.some(isTopic)) terms.push(...contentStems(surnames))
+  const isAboutThing =
+    phrases.length > 0 || words.some((stem) => isTopic(stem) && !/^\d/.test(stem))
+  const isOfThen =
+    isAboutThing && dateRange?.from !== dateRange?.to && question.search(SPOKEN_THEN) < 0
+  if (isOfThen) terms.push(...contentStems(tokenize(namesIn(question, dates.calendar))))
   // «What about The Who?» has but stop words.
   if (terms.length === 0 && phrases.length === 0 && !isHinted)
     phrases.push(tokens.slice(-2).join(' '), ...tokens)
-  return { terms: [...new Set(terms)], phrases, participants, dateRange }
+  return {
+    terms: [...new Set(terms)],
+    phrases,
+    participants,
+    dateRange,
+    ...(isOfThen && { isOfThen }),
+  }
+}
+
+/** The months and years of a question. «Октябрьский акт» is also «акт за октябрь». */
+function namesIn(question: string, calendar: readonly RegExp[]): string {
+  const names = calendar.flatMap((pattern) => question.match(pattern) ?? [])
+  return names.map((name) => name.replace(/(?:ов|[йь])?ск\p{L}+$/u, '')).join(' ')
 }
 
 function termsIn(words: string[], phrases: string[], names: string[], isHinted: boolean) {
