@@ -107,6 +107,19 @@ describe('an ordinary question', () => {
   })
 })
 
+test.each([
+  ['Что с Сергеем?', 'Сергей заболел'],
+  ['Что с Артемом?', 'Артём уволился'],
+  ['Что решили по Ростову?', 'Ростов откроем в мае'],
+  ['Что с Анной?', 'Анна в отпуске'],
+  ['Куда едет Лев?', 'Льва ждут в Казани'],
+])('a name is found in another case, and no word like it: %s', async (question, answer) => {
+  const names = ['Сергей заболел', 'Артём уволился', 'Ростов откроем в мае', 'Анна в отпуске']
+  const others = ['Льва ждут в Казани', 'Рост продаж', 'Артель сдала отчёт', 'А мы?']
+  const hits = await agentOver([...names, ...others].map((text) => saying(text, [text])))(question)
+  expect(idsOf(hits)).toEqual([answer])
+})
+
 test('a busy day that is named is sent whole, beside what was said about that day', async () => {
   const day = [1, 2, 3, 4, 5, 6].map((n) =>
     saying(`day${n}`, Array(9).fill('привет'), { date: '2026-05-29' }),
@@ -259,6 +272,12 @@ describe('what is asked about a project itself', () => {
       expect(others).toEqual(others.map(() => matches))
     },
   )
+
+  test('is answered by its newest meetings in whatever case it is named', async () => {
+    const inRostov = calls.map((call) => ({ ...call, project: 'Ростов' }))
+    const hits = await agentOver(inRostov)('Что нового по Ростову?', { project: 'Ростов' })
+    expect(idsOf(hits)).toEqual(['1', '2', '3'])
+  })
 
   test('brings no recordings that nobody has named along, unless there is nothing else', async () => {
     const unnamed = saying('unnamed', ['Алло'], { title: 'Новая встреча', date: daysAgo(0) })

@@ -16,6 +16,7 @@ import {
   isWholeStem,
   type LexicalMatcher,
   type LexicalRow,
+  otherCases,
   rankByLexicalMatch,
   wordsIn,
 } from './lexicalMatch.ts'
@@ -57,16 +58,21 @@ export function createAgentSearch({ db, meetings, vectorLeg }: AgentSearchDeps) 
   const spellingsOf = createSpellings(db)
   const tagListing = createTagListing(db, TRANSCRIBED)
 
+  function ftsQueryOf({ terms, phrases }: SearchWords): string {
+    const verbatim = [...phrases, ...terms.flatMap(otherCases)]
+    return buildAgentFtsQuery({ terms, phrases: verbatim.flatMap(spellingsOf) })
+  }
+
   /**
    * For SQLite, a word counts the less the longer the turn is. So an hour of one speaker, in which all
    * words of the question meet, would come after every short turn with the commonest of them. The
    * rare words are therefore also looked for alone.
    */
   function matchSegments(words: SearchWords, scope: Scope): MatchedTurn[] {
-    const all = reads.matchSegments(buildAgentFtsQuery(words), scope)
+    const all = reads.matchSegments(ftsQueryOf(words), scope)
     if (all.length <= MAX_TOTAL_FRAGMENTS) return all
     const withRareWord = words.terms
-      .map((term) => buildAgentFtsQuery({ terms: [term], phrases: [] }))
+      .map((term) => ftsQueryOf({ terms: [term], phrases: [] }))
       .filter((expression) => reads.isRare(expression, scope))
       .flatMap((expression) => reads.matchSegments(expression, scope))
     return [...withRareWord, ...all]
@@ -74,10 +80,10 @@ export function createAgentSearch({ db, meetings, vectorLeg }: AgentSearchDeps) 
 
   /** Those with the most words first. «Что Анна говорила про отпуск?» asks for her own before them. */
   function turnsWith(words: readonly LexicalMatcher[], plan: QueryPlan, scope: Scope) {
-    const { terms, phrases, participants } = plan
+    const { participants } = plan
     const isAskedFor = ({ speakerName }: SearchFragment) =>
       participants.some(({ nameLc }) => nameLc === speakerName.toLowerCase())
-    const matching = matchSegments({ terms, phrases: phrases.flatMap(spellingsOf) }, scope)
+    const matching = matchSegments(plan, scope)
     return mostTelling(matching, words).sort(
       (a, b) => Number(isAskedFor(b)) - Number(isAskedFor(a)),
     )
@@ -202,8 +208,11 @@ function isAboutProject(
   found: readonly { text: string }[],
 ): boolean {
   const asked = [...terms, ...contentStems(tokenize(phrases.join(' ')))]
-  const named = contentStems(tokenize(`проект project ${project}`))
-  const others = asked.filter((stem) => !named.includes(stem))
+  const name = tokenize(`проект project ${project.toLowerCase().replaceAll('ё', 'е')}`)
+  const named = contentStems(name)
+  const isNamed = (stem: string) =>
+    named.includes(stem) || otherCases(stem).some((word) => name.includes(word))
+  const others = asked.filter((stem) => !isNamed(stem))
   const matchers = buildLexicalMatchers(others)
   return (
     others.length < asked.length && !found.some(({ text }) => wordsIn(text, matchers).length > 0)

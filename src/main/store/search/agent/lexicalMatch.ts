@@ -1,7 +1,7 @@
 // Titles, tags and summaries are matched here and not in SQL: LIKE knows no word boundary, and
 // SQLite folds the case of ASCII letters only.
 
-import { stemForIndex } from '../text/tokenize.ts'
+import { stemForIndex, stemToken } from '../text/tokenize.ts'
 
 /** Bounds the scans per row, since the assistant's own follow-up queries can be long. */
 const MAX_LEXICAL_MATCHERS = 16
@@ -37,17 +37,46 @@ export function buildLexicalMatchers(
 /** «ИИ» has the stem «и», with which a tenth of all words begin, and "break" begins "breakfast". */
 export const isWholeStem = (term: string) => term.length <= 2 || /^[a-z]/.test(term)
 
+const fits = (stem: string, term: string) =>
+  isWholeStem(term) ? stem === term : stem.startsWith(term)
+
+/** Longer ones leave the stem whole. */
+const SHORT_ENDINGS = ['', ...'аеийуюя']
+
+/** Names with cases whose stems do not even begin alike. */
+const UNEVEN_NAMES = [
+  'анна анны анне анну анной',
+  'вася васи васе васю васей',
+  'жанна жанны жанне жанну жанной',
+  'киев киева киеву киевом киеве',
+  'лев льва льву львом льве',
+  'павел павла павлу павлом павле',
+  'яков якова якову яковом якове',
+].map((cases) => cases.split(' '))
+
+/**
+ * The cases of a term's word that its stem does not find, with «е» for «ё»: «Сергей» and «Сергею» if
+ * «Сергеем» is asked about. A shorter stem would not do, as that of «Ростов» is «рост».
+ */
+export function otherCases(term: string): string[] {
+  const regular = isWholeStem(term) ? [] : SHORT_ENDINGS.map((ending) => term + ending)
+  const uneven = UNEVEN_NAMES.filter((cases) => cases.map(stemToken).includes(term)).flat()
+  return [...regular, ...uneven].filter((word) => !fits(stemToken(word), term))
+}
+
 /** Stems only the words that may fit, each once. An English stem can end in a letter of its own. */
 function termMatcher(term: string): LexicalMatcher {
   const verdicts = new Map<string, boolean>()
-  const fits = (stem: string) => (isWholeStem(term) ? stem === term : stem.startsWith(term))
-  function hasStem(word: string): boolean {
-    const verdict = verdicts.get(word) ?? fits(stemForIndex(word))
+  const cases = otherCases(term)
+  const isCase = (word: string) => cases.includes(word.toLowerCase().replaceAll('ё', 'е'))
+  function isMeant(word: string): boolean {
+    const verdict = verdicts.get(word) ?? (fits(stemForIndex(word), term) || isCase(word))
     verdicts.set(word, verdict)
     return verdict
   }
   const start = /^[a-z]{2,}$/.test(term) ? term.slice(0, -1) : term
-  return matcherOf(term, `${inEitherSpelling(start)}[\\p{L}\\p{N}]*`, hasStem)
+  const starts = [start, ...cases].map(inEitherSpelling).join('|')
+  return matcherOf(term, `(?:${starts})[\\p{L}\\p{N}]*`, isMeant)
 }
 
 function matcherOf(word: string, body: string, accepts = (_match: string) => true): LexicalMatcher {
