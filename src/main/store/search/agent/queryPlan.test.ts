@@ -182,3 +182,17 @@ test('takes the first names of people out of the terms, unless nothing else is a
   })
   expect(plan('Что с Иваном?', { knownParticipants }).terms).toEqual(['иван'])
 })
+
+test.each([
+  ['Кто такой Рустам?', ['руст']],
+  ['Привет! Кто такой Рустам?', ['руст']],
+  ['Кто такой Орлов?', ['давид', 'орл']],
+  ['Что сказал Орлов?', []],
+  ['Что такое ретро?', ['ретр']],
+  ['Что такое MVP?', []],
+  ['Что это такое?', ['тако']],
+  ['Что не так с отчётом?', ['так', 'отчет']],
+])('takes no «такой» for what is asked about, unless nothing else is: %s', (question, terms) => {
+  const knownParticipants = [participant('рустам'), participant('давид орлов')]
+  expect(plan(question, { knownParticipants }).terms).toEqual(terms)
+})

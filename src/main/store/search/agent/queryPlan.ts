@@ -53,7 +53,8 @@ export function buildQueryPlan(question: string, context: QueryPlanContext): Que
   const tokens = tokenize(unsaid.reduce((text, words) => text.replace(words, ' '), residue))
   const named = (token: string) => findParticipant(token, context.knownParticipants)
   const participants = [...new Set(tokens.flatMap((token) => named(token) ?? []))]
-  const words = contentStems(tokens.filter((token) => !named(token)))
+  const others = tokens.filter((token) => !named(token))
+  const words = askedWords(others, phrases.length + participants.length > 0)
   // «Что нового?» asks for the latest meetings, and «Что нового по Альфе?» only for what was said of it.
   const isAboutAll = !words.some(isTopic) && phrases.length + participants.length === 0
   const latest =
@@ -62,9 +63,9 @@ export function buildQueryPlan(question: string, context: QueryPlanContext): Que
   const names = participants.map(({ nameStem }) => nameStem)
   const isHinted = participants.length > 0 || dateRange !== undefined
   const terms = termsIn(words, phrases, names, isHinted)
-  // «Почему отказали Орлову?» is told by others, who say the surname.
+  // «Почему отказали Орлову?» and «Кто такой Орлов?» are told by others, who say the surname.
   const surnames = tokens.filter((token) => named(token) && !isFirstName(token, named(token)))
-  if (words.some(isTopic)) terms.push(...contentStems(surnames))
+  if (words.length === 0 || words.some(isTopic)) terms.push(...contentStems(surnames))
   const isAboutThing =
     phrases.length > 0 || words.some((stem) => isTopic(stem) && !/^\d/.test(stem))
   const isOfThen =
@@ -86,6 +87,14 @@ export function buildQueryPlan(question: string, context: QueryPlanContext): Que
 function namesIn(question: string, calendar: readonly RegExp[]): string {
   const names = calendar.flatMap((pattern) => question.match(pattern) ?? [])
   return names.map((name) => name.replace(/(?:ов|[йь])?ск\p{L}+$/u, '')).join(' ')
+}
+
+/** «Привет! Кто такой Рустам?» asks no more than «Рустам?», but «Что это такое?» has no other word. */
+function askedWords(tokens: string[], isAnythingNamed: boolean): string[] {
+  const others = tokens.filter((token) => !/^так(?:ой|ая|ое|ие)$/.test(token))
+  const things = contentStems(others).filter(isTopic)
+  const asksWhoIs = others.length < tokens.length && (isAnythingNamed || things.length > 0)
+  return asksWhoIs ? things : contentStems(tokens)
 }
 
 function termsIn(words: string[], phrases: string[], names: string[], isHinted: boolean) {
