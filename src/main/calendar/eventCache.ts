@@ -12,7 +12,7 @@ import type { Span } from './ical/eventTimes.ts'
 import type { TimeWindow } from './ical/expand.ts'
 import type { Occurrence } from './ical/occurrence.ts'
 import { AHEAD_MS, findOverlap } from './matching.ts'
-import type { OwnAddressesIn } from './ownAnswer.ts'
+import { findUser, type OwnAddressesIn } from './ownAnswer.ts'
 
 type Nullable = 'conferenceUrl' | 'location' | 'description'
 type EventRow = Omit<CalendarOccurrence, Nullable | 'isAllDay' | 'attendees' | 'attendeeCount'> &
@@ -86,6 +86,13 @@ export function createEventCache(
     )
     .pluck()
 
+  const selectAttendeesLike = db
+    .prepare<[string, string], string>(
+      `SELECT attendees_json FROM calendar_events
+       WHERE attendees_json LIKE ? AND attendees_json LIKE ?`,
+    )
+    .pluck()
+
   const selectHolding = db
     .prepare<[string], string>(
       `SELECT connection_id FROM calendar_connections JOIN calendar_events USING (connection_id)
@@ -111,6 +118,30 @@ export function createEventCache(
 
   /** In the order of their starts. One that only touches the span's edge is left out. */
   const readEventsInWindow = (span: Span) => selectInWindow.all(toWindow(span)).map(fromRow)
+
+  /** Whether both addresses were ever invited to the same event. */
+  function haveMet(one: string, other: string): boolean {
+    // It spares reading most of the lists, and finds similar addresses as well.
+    const pattern = (address: string) => `%${address.replace('@', '%@')}"%`
+    return selectAttendeesLike.all(pattern(one), pattern(other)).some((stored) => {
+      const invited = validAttendees(jsonParse(stored))
+      return [one, other].every((each) => findUser(invited, { sure: new Set([each]) }).isNamed)
+    })
+  }
+
+  /**
+   * Every calendar is taken for the user's own, unless its owner was once invited beside them. From
+   * such a colleague's calendar, only what names the user is theirs.
+   */
+  function mayBeTheUsers({ connectionId, attendees }: CalendarOccurrence): boolean {
+    const { sure, owner } = ownIn(connectionId)
+    if (!owner || sure.has(owner) || findUser(attendees, { sure }).isNamed) return true
+    // Some servers invite a shared calendar itself to its events.
+    return owner.includes('@group.calendar.') || ![...sure].some((own) => haveMet(own, owner))
+  }
+
+  const findEvent = (span: Span, near = span) =>
+    findOverlap(span, readEventsInWindow(near).filter(mayBeTheUsers), ownIn)
 
   function readCachedEvent({ connectionId, eventId }: CalendarEventRefInput) {
     const row = selectOne.get(connectionId, eventId)
@@ -143,11 +174,10 @@ export function createEventCache(
 
     findOverlapAtInstant(instantUtc: string): CalendarOccurrence | null {
       const start = Date.parse(instantUtc)
-      const near = readEventsInWindow({ start, end: start + AHEAD_MS })
-      return findOverlap({ start, end: start }, near, ownIn)
+      return findEvent({ start, end: start }, { start, end: start + AHEAD_MS })
     },
 
-    findOverlapInInterval: (span: Span) => findOverlap(span, readEventsInWindow(span), ownIn),
+    findOverlapInInterval: (span: Span) => findEvent(span),
 
     /** What meetings from before this instant are linked to in calendars that are gone, oldest first. */
     listLostLinks: (beforeUtc: string) => selectLost.all(beforeUtc),

@@ -1,11 +1,14 @@
 import type { CalendarOccurrence } from '@kelo/validation'
 import { expect, test } from 'vitest'
+import { openTestStore } from '../../../test/support/archive/testStores.ts'
+import { addConnection } from '../../../test/support/facade/cachedEvents.ts'
+import { createEventCache, toWindow } from './eventCache.ts'
 import { findOverlap } from './matching.ts'
 import { createOwnAddresses } from './ownAnswer.ts'
 
 type Answer = CalendarOccurrence['attendees'][number]['responseStatus']
 
-const at = (time = '') => `2026-03-10T${time}Z`
+const at = (time = '') => new Date(`2026-03-10T${time}Z`).toISOString()
 const spanOf = ([start, end = start]: string[]) => ({
   start: Date.parse(at(start)),
   end: Date.parse(at(end)),
@@ -93,25 +96,61 @@ test.each<[recorded: string, among: CalendarOccurrence[], title: string | undefi
   }
 })
 
-test("a recording belongs to the user's own calendar rather than to a colleague's", () => {
-  const ownIn = (id?: string) => ({ ...KNOWN(), owner: id === 'hers' ? 'anna@example.com' : ME })
-  const hers = event('Её 10:00-11:00', {
-    connectionId: 'hers',
-    attendees: [{ email: 'anna@example.com', responseStatus: 'accepted' }],
-  })
+const ANNA = 'anna@example.com'
+const WORK = 'me@example.org'
+const TEAM = 'team@group.calendar.example.com'
+
+const accepted = (text: string, ...emails: string[]) =>
+  event(text, { attendees: emails.map((email) => ({ email, responseStatus: 'accepted' })) })
+const errand = alone('Посылка 10:00-10:30')
+const met = accepted('Знакомство 08:00-09:00', 'ANNA+all@example.com', ME)
+const hers = accepted('Её 10:00-11:00', ANNA, 'vera@example.com')
+
+test("a recording belongs to the user's own copy of a meeting, or to one that names them", () => {
+  const ownIn = (id?: string) => ({ ...KNOWN(), owner: id === 'hers' ? ANNA : ME })
+  const other = { ...hers, connectionId: 'hers' }
   const ours = 'Наша 10:00-11:00'
   for (const events of [
-    [hers, open(ours)],
-    [hers, alone(ours)],
-    [hers, open('Наша 10:00-10:40')],
+    [other, open(ours)],
     [invitation(ours, 'accepted', 'hers'), yes(ours)],
-    [hers, invitation(ours, 'needsAction', 'hers')],
+    [other, invitation(ours, 'needsAction', 'hers')],
   ]) {
     for (const listed of [events, events.toReversed()]) {
       expect(findOverlap(spanOf(['10:00', '11:00']), listed, ownIn)).toBe(events[1])
     }
   }
 })
+
+test.each<[title: string | undefined, byOwner: Record<string, CalendarOccurrence[]>]>([
+  ['Бюджет', { [ME]: [errand], [WORK]: [accepted('Бюджет 10:00-11:00', WORK)] }],
+  [
+    'Общая',
+    { [ME]: [], [TEAM]: [accepted('Ретро 08:00-09:00', TEAM, ME), alone('Общая 10:00-11:00')] },
+  ],
+  [undefined, { [ME]: [met], [ANNA]: [hers] }],
+  ['Посылка', { [ME]: [errand], [ANNA]: [met, hers] }],
+  ['Наша', { [ME]: [], [ANNA]: [met, hers, accepted('Наша 10:00-10:40', ANNA, ME)] }],
+  // Owners with an address that is only like hers.
+  ['Её', { [ME]: [met], 'a_na@example.com': [hers] }],
+  ['Её', { [ME]: [met], 'nna@example.com': [hers] }],
+])(
+  'a recording belongs to %s, since only people invited with the user are somebody else: %#',
+  (title, byOwner) => {
+    const db = openTestStore().rawDb()
+    const calendars = Object.keys(byOwner).map((connectionId) => {
+      const url = `https://example.com/${encodeURIComponent(connectionId)}/secret.ics`
+      return { transport: 'ics' as const, connectionId, url }
+    })
+    const ownIn = createOwnAddresses({ list: () => calendars }, () => ME)
+    const cache = createEventCache(db, ownIn)
+    for (const [owner, events] of Object.entries(byOwner)) {
+      addConnection(db, owner)
+      cache.replaceWindow(owner, toWindow({ start: 0, end: 0 }), events)
+    }
+    expect(cache.findOverlapAtInstant(at('10:00'))?.title).toBe(title)
+    expect(cache.findOverlapInInterval(spanOf(['10:00', '11:00']))?.title).toBe(title)
+  },
+)
 
 test('a guest without an address is not the user', () => {
   const url = 'https://example.com/secret.ics'

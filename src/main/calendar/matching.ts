@@ -25,15 +25,14 @@ export function findOverlap(
 ): CalendarOccurrence | null {
   const fitting = events.flatMap((event) => {
     const own = ownIn(event.connectionId)
-    const { isNamed, answer } = findUser(event.attendees, own)
+    const { isNamed, entries, answer } = findUser(event.attendees, own)
     const isDeclined = event.status === 'declined' || answer === 'declined'
     const [start, end] = [Date.parse(event.startUtc), Date.parse(event.endUtc)]
     const distance = Math.abs(start - span.start)
-    // A colleague's calendar may be connected too, with the same meeting and with others of hers.
-    // Those count half, or one of them would take each recording whose times it happens to fit better.
-    const closeness = Number(isNamed) + Number(own.sure.has(own.owner ?? ''))
-    const weight = own.owner && closeness === 0 ? 0.5 : 1
-    const fit = fitOf(span, { start, end }) * weight
+    // A meeting comes before an errand, and the user's copy of it before that of a colleague.
+    const closeness =
+      2 * Number(entries.length > 0) + Number(isNamed) + Number(own.sure.has(own.owner ?? ''))
+    const fit = fitOf(span, { start, end })
     if (event.isAllDay || event.showAs === 'free' || isDeclined || fit <= 0) return []
     const user = isNamed ? { sure: own.sure } : own
     return { event, user, answer, fit, distance, length: end - start, closeness }
