@@ -84,6 +84,50 @@ test('a summary is made after consent, edited, made again and cancelled', async 
   })
 })
 
+test('two summaries are made at a time, and each meeting tells of its own to whoever comes back', async ({
+  page,
+  kelo,
+  backend,
+}) => {
+  const app = await kelo.launch()
+  const meeting = await seedMeeting(kelo, app)
+  const other = await seedMeeting(kelo, app, { title: 'Ретро' })
+  await signIn(page, app, backend.addAccount({ hasCloudConsent: true }))
+  const { alert, button, tab, editor } = meetingScreen(page)
+
+  async function openSummary(of: typeof meeting) {
+    await openMeeting(page, app, of)
+    await tab('Саммари').click()
+  }
+
+  async function askForSummary(of: typeof meeting) {
+    const answer = backend.once('POST /agent').hold()
+    await openSummary(of)
+    await button('Сгенерировать').click()
+    await answer.arrived
+    return answer
+  }
+
+  const answer = await askForSummary(meeting)
+  const otherAnswer = await askForSummary(other)
+  await page.getByRole('button', { name: 'Все записи' }).click()
+  await openSummary(meeting)
+  await expect(page.getByText('Планёрка · Генерируем…')).toBeVisible()
+  await expect(button('Сгенерировать')).toHaveAttribute('aria-busy')
+
+  await openSummary(other)
+  const failure = page.waitForEvent('console', (line) => line.text().includes('generateSummary'))
+  answer.release(500)
+  await failure
+  await expect(page.getByText('Ретро · Генерируем…')).toBeVisible()
+  await openSummary(meeting)
+  await expect(alert).toContainText('Не удалось сгенерировать саммари')
+  otherAnswer.release()
+  await openSummary(other)
+  await expect(editor('Саммари')).toContainText('Стандарт')
+  expect(backend.requests('POST /agent')).toHaveLength(2)
+})
+
 test('a guest, a spent quota and an offline start each get their own view', async ({
   page,
   kelo,

@@ -92,7 +92,7 @@ export function summaryMembers({ backend, account, agentRequests, store }: Summa
     }
 
     const { requestId = randomUUID() } = request
-    // The user has left the meeting and asks again. A late answer would replace the newer one.
+    // A reloaded page has forgotten that it asked. A late answer would replace the newer one.
     agentRequests.abort(lastRequests.get(meeting.id) ?? '')
     lastRequests.set(meeting.id, requestId)
     const reply = await agentRequests.track(requestId, (signal) =>

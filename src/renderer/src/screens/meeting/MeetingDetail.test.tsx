@@ -278,6 +278,28 @@ test('an edit that was on its way as a new summary came does not replace it', as
   expect(screen.getByRole('textbox').textContent).toBe('Новое')
 })
 
+test('a failed summary can be tried again on a later visit, but not by the next account', async () => {
+  const notes = [{ id: 'n', text: 'Личное' }]
+  const [a, b] = [aDialogue({ notes }), aDialogue({ notes })]
+  const getSettings = async () => someSettings({ cloudConsentAt: '2026-01-01' })
+  const { actions, store, kelo } = await show([a, b], {
+    api: { ...signedIn, getSettings, generateSummary: refuse },
+    state: { meetingTab: 'summary' },
+  })
+  await press('Учесть мои заметки', 'switch')
+  await press('Сгенерировать')
+  for (const { id } of [b, a]) await act(async () => actions.openMeeting(id))
+  await press('Саммари', 'tab')
+  await press('Попробовать снова')
+  expect(kelo.generateSummary).toHaveBeenCalledTimes(2)
+  expect(kelo.generateSummary).toHaveBeenLastCalledWith(
+    expect.objectContaining({ meetingId: a.id, includeNotes: false }),
+  )
+
+  act(() => store.set({ sessionEpoch: 1 }))
+  expect(button('Сгенерировать')).not.toBeNull()
+})
+
 test('asking for a new summary asks again for templates that did not come', async () => {
   const listTemplates = vi.fn(signedIn.listTemplates).mockRejectedValueOnce(new Error('offline'))
   await show([aDialogue({ summaryGenerated: true, summaryMd: 'Итоги' })], {

@@ -15,7 +15,6 @@ function setUp() {
     onGenerated: vi.fn(),
   }
   const generation = createSummaryGeneration(deps)
-  generation.show('a')
 
   /** Starts a generation and leaves its request unanswered. */
   async function startHeld() {
@@ -39,7 +38,7 @@ test.each([
   generateSummary.mockRejectedValue(new Error(message))
   await generation.start(ORDER)
 
-  expect(generation.phaseOf('a')).toMatchObject({ name: 'failed', ...phase })
+  expect(generation.get()).toMatchObject({ name: 'failed', ...phase })
   expect(track.mock.calls).toEqual([['summary_generated', { result, with_notes: true }]])
   expect(refreshAuth).toHaveBeenCalledTimes(message.includes('pdn') ? 1 : 0)
 })
@@ -50,7 +49,7 @@ test('a refusal for want of consent asks for it, and two presses resume the orde
     new Error("Error invoking remote method 'kelo:generateSummary': Error: CONSENT_REQUIRED"),
   )
   await generation.start(ORDER)
-  expect(generation.phaseOf('a').name).toBe('consent')
+  expect(generation.get().name).toBe('consent')
 
   await Promise.all([generation.confirmConsent(), generation.confirmConsent()])
   expect(setCloudConsent).toHaveBeenCalledOnce()
@@ -65,22 +64,18 @@ test('nothing is sent when the consent cannot be recorded', async () => {
   setCloudConsent.mockRejectedValue(new Error('fetch failed'))
   await generation.start(ORDER)
   await generation.confirmConsent()
-  const phase = generation.phaseOf('a')
+  const phase = generation.get()
   expect(phase.name === 'failed' && phase.error.text()).toMatch(/^Не удалось сгенерировать саммари/)
   expect(generateSummary).not.toHaveBeenCalled()
 })
 
-test.each(['cancel', 'another meeting'])(
-  '%s during the consent check sends nothing',
-  async (how) => {
-    const { generation, generateSummary } = setUp()
-    const done = generation.start(ORDER)
-    if (how === 'cancel') generation.cancel()
-    else generation.show('b')
-    await done
-    expect(generateSummary).not.toHaveBeenCalled()
-  },
-)
+test('a cancel during the consent check sends nothing', async () => {
+  const { generation, generateSummary } = setUp()
+  const done = generation.start(ORDER)
+  generation.cancel()
+  await done
+  expect(generateSummary).not.toHaveBeenCalled()
+})
 
 test('a cancelled request leaves no trace, but a summary that came all the same is taken', async () => {
   const aborted = setUp()
@@ -89,7 +84,7 @@ test('a cancelled request leaves no trace, but a summary that came all the same 
   request.reject(new Error('aborted'))
   await request.done
   expect(aborted.cancelAgentStream).toHaveBeenCalledWith(aborted.generateSummary.mock.calls[0]?.[2])
-  expect(aborted.generation.phaseOf('a').name).toBe('idle')
+  expect(aborted.generation.get().name).toBe('idle')
   expect(aborted.track).not.toHaveBeenCalled()
 
   const tooLate = setUp()
@@ -100,15 +95,22 @@ test('a cancelled request leaves no trace, but a summary that came all the same 
   expect(tooLate.onGenerated).toHaveBeenCalledWith('a')
 })
 
-test('a request outlives a change of meeting, out of reach and out of sight of the new one', async () => {
-  const { generation, startHeld, cancelAgentStream, track } = setUp()
-  const request = await startHeld()
-  generation.show('b')
-  generation.cancel()
-  request.reject(new Error('[llm_unavailable]'))
-  await request.done
+test('whoever leaves at once still gets the summary, or is told why there is none', async () => {
+  const { generation, generateSummary } = setUp()
+  generateSummary.mockRejectedValueOnce(new Error('[quota_exceeded_monthly]'))
+  const refused = generation.start(ORDER)
+  generation.leave()
+  await refused
+  expect(generation.get()).toMatchObject({ name: 'failed', error: { quota: true } })
+  generation.visit()
+  expect(generation.get()).toMatchObject({ name: 'failed', order: ORDER })
+  expect(generation.get()).not.toHaveProperty('error.quota')
+})
 
-  expect(cancelAgentStream).not.toHaveBeenCalled()
-  expect(generation.phaseOf('b').name).toBe('idle')
-  expect(track).toHaveBeenCalledOnce()
+test('whoever leaves the question for consent has declined', async () => {
+  const { generation, checkCloudConsent } = setUp()
+  checkCloudConsent.mockResolvedValue(false)
+  await generation.start(ORDER)
+  generation.leave()
+  expect(generation.get().name).toBe('idle')
 })

@@ -1,4 +1,3 @@
-import { createGeneration } from '../../../../../shared/generation.ts'
 import { createListeners } from '../../../../../shared/listeners.ts'
 import { i18n } from '../../../i18n/i18n.ts'
 import { type AgentErrorInfo, agentErrorMessage } from '../../../lib/errors/agentErrorMessage.ts'
@@ -13,10 +12,17 @@ export interface SummaryOrder {
   includeNotes: boolean
 }
 
+interface Busy {
+  name: 'busy'
+  order: SummaryOrder
+  requestId: string
+}
+
 export type GenerationPhase =
-  | { name: 'idle' | 'busy' }
+  | { name: 'idle'; order?: undefined }
+  | Busy
   | { name: 'consent'; order: SummaryOrder }
-  | { name: 'failed'; error: AgentErrorInfo; notesHint?: boolean }
+  | { name: 'failed'; order: SummaryOrder; error: AgentErrorInfo; notesHint?: boolean }
 
 type AppCalls =
   | 'checkCloudConsent'
@@ -33,24 +39,22 @@ interface GenerationDeps extends Pick<AppActions, AppCalls> {
 
 const IDLE: GenerationPhase = { name: 'idle' }
 
-const genericFailure = (): GenerationPhase => ({
+const genericFailure = (order: SummaryOrder): GenerationPhase => ({
   name: 'failed',
+  order,
   error: { text: () => i18n.t('meetingDetail:genericGenerateError') },
 })
 
 /**
- * Takes a summary from the press of a button, through the consent, to the answer. It shows the
- * phase of one meeting; a request outlives a change of meeting, but the steps before it do not.
+ * Takes the summary of one meeting from the press of a button, through the consent, to the answer,
+ * wherever the user is meanwhile.
  */
 export function createSummaryGeneration(deps: GenerationDeps) {
   const changes = createListeners()
-  const preparations = createGeneration()
-  let state: { meetingId: string | null; phase: GenerationPhase } = { meetingId: null, phase: IDLE }
-  let inFlight: { id: string; meetingId: string } | null = null
+  let phase: GenerationPhase = IDLE
 
-  function enter(meetingId: string | null, phase: GenerationPhase) {
-    if (meetingId !== state.meetingId) return
-    state = { meetingId, phase }
+  function enter(next: GenerationPhase) {
+    phase = next
     changes.emit()
   }
 
@@ -64,74 +68,65 @@ export function createSummaryGeneration(deps: GenerationDeps) {
       // The account read anew is what brings up the notice with the updated terms.
       deps.refreshAuth().catch(logFailure('refreshAuth after pdn_consent_outdated'))
     }
-    if (!code) return genericFailure()
+    if (!code) return genericFailure(order)
     const notesHint = code === 'transcript_exceeds_model' && order.includeNotes
-    return { name: 'failed', error: agentErrorMessage(error), notesHint }
+    return { name: 'failed', order, error: agentErrorMessage(error), notesHint }
   }
 
-  async function request(order: SummaryOrder) {
+  async function request(order: SummaryOrder, busy: Busy) {
     const { meetingId, templateId, includeNotes } = order
-    const mine = { id: crypto.randomUUID(), meetingId }
-    inFlight = mine
-    enter(meetingId, { name: 'busy' })
     try {
-      await deps.generateSummary(meetingId, templateId, mine.id, includeNotes)
+      await deps.generateSummary(meetingId, templateId, busy.requestId, includeNotes)
       deps.onGenerated(meetingId)
-      if (inFlight === mine) enter(meetingId, IDLE)
+      if (phase === busy) enter(IDLE)
     } catch (error) {
-      if (inFlight === mine) enter(meetingId, phaseAfterFailure(error, order))
+      if (phase === busy) enter(phaseAfterFailure(error, order))
     }
-    if (inFlight === mine) inFlight = null
   }
 
-  /** Nothing is sent unless `consented` answers yes while the user still waits for it. */
+  /** Nothing is sent unless `consented` answers yes before the user cancels. */
   async function requestIf(step: AppCalls, consented: Promise<boolean>, order: SummaryOrder) {
-    const isCurrent = preparations.next()
+    const busy: Busy = { name: 'busy', order, requestId: crypto.randomUUID() }
+    enter(busy)
     try {
       const granted = await consented
-      if (!isCurrent()) return
-      if (granted) await request(order)
-      else enter(order.meetingId, { name: 'consent', order })
+      if (phase !== busy) return
+      if (granted) await request(order, busy)
+      else enter({ name: 'consent', order })
     } catch (error) {
       logFailure(step)(error)
-      if (isCurrent()) enter(order.meetingId, genericFailure())
+      if (phase === busy) enter(genericFailure(order))
     }
-  }
-
-  /** Gives up whatever has not been sent yet, and closes the consent dialog or the error. */
-  function dismiss() {
-    preparations.next()
-    enter(state.meetingId, IDLE)
   }
 
   return {
     subscribe: changes.add,
-    phaseOf: (meetingId: string | null) => (meetingId === state.meetingId ? state.phase : IDLE),
-    dismiss,
+    get: () => phase,
+    /** Closes the consent dialog or the error. */
+    dismiss: () => enter(IDLE),
 
-    show(meetingId: string | null) {
-      state = { ...state, meetingId }
-      dismiss()
+    visit() {
+      // Since the last visit, a spent balance may have been filled again.
+      if (phase.name === 'failed') enter({ ...phase, error: { text: phase.error.text } })
     },
 
-    async start(order: SummaryOrder) {
-      enter(order.meetingId, { name: 'busy' })
-      await requestIf('checkCloudConsent', deps.checkCloudConsent(), order)
+    leave() {
+      // Whoever leaves the question open has declined.
+      if (phase.name === 'consent') enter(IDLE)
     },
+
+    start: (order: SummaryOrder) => requestIf('checkCloudConsent', deps.checkCloudConsent(), order),
 
     async confirmConsent() {
-      const { phase } = state
       if (phase.name !== 'consent') return
-      enter(phase.order.meetingId, { name: 'busy' })
       const recorded = deps.setCloudConsent().then(() => true)
       await requestIf('setCloudConsent', recorded, phase.order)
     },
 
     cancel() {
-      dismiss()
-      if (inFlight?.meetingId !== state.meetingId) return
-      deps.cancelAgentStream(inFlight.id).catch(logFailure('cancelAgentStream'))
-      inFlight = null
+      if (phase.name !== 'busy') return
+      deps.cancelAgentStream(phase.requestId).catch(logFailure('cancelAgentStream'))
+      enter(IDLE)
     },
   }
 }
