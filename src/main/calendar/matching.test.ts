@@ -121,6 +121,22 @@ test("a recording belongs to the user's own copy of a meeting, or to one that na
   }
 })
 
+test('an errand takes no meeting of another calendar that ended early or was joined late', () => {
+  const budget = { ...accepted('Бюджет 10:00-11:00', WORK, ANNA), connectionId: WORK }
+  for (const account of [ME, WORK]) {
+    for (const workOwner of [WORK, undefined]) {
+      const ownIn = (id?: string) => ({
+        sure: new Set([account]),
+        owner: id === WORK ? workOwner : ME,
+      })
+      for (const recorded of ['10:00-10:05', '10:00-10:42', '10:10-11:00', '10:00']) {
+        const found = findOverlap(spanOf(recorded.split('-')), [errand, budget], ownIn)
+        expect(found?.title).toBe('Бюджет')
+      }
+    }
+  }
+})
+
 test.each<[title: string | undefined, byOwner: Record<string, CalendarOccurrence[]>]>([
   ['Бюджет', { [ME]: [errand], [WORK]: [accepted('Бюджет 10:00-11:00', WORK)] }],
   [

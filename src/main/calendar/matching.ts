@@ -16,7 +16,7 @@ const MIN_OVERLAP_SHARE = 0.5
  * The event that a span of time belongs to; a span without length is a recording that begins there.
  * The best fit decides, and of equals one that names the user or lies in their own calendar, then the
  * first in the list. But an invitation without the user's yes gives way to an event that has it and
- * fits at least half as well.
+ * fits at least half as well, and so does an errand to a meeting in another calendar.
  */
 export function findOverlap(
   span: Span,
@@ -29,18 +29,26 @@ export function findOverlap(
     const isDeclined = event.status === 'declined' || answer === 'declined'
     const [start, end] = [Date.parse(event.startUtc), Date.parse(event.endUtc)]
     const distance = Math.abs(start - span.start)
+    // If the calendar does not tell its owner, any guest may be the user.
+    const isMeeting = entries.length > 0 || (!own.owner && event.attendees.length > 0)
     // A meeting comes before an errand, and the user's copy of it before that of a colleague.
     const closeness =
-      2 * Number(entries.length > 0) + Number(isNamed) + Number(own.sure.has(own.owner ?? ''))
+      2 * Number(isMeeting) + Number(isNamed) + Number(own.sure.has(own.owner ?? ''))
     const fit = fitOf(span, { start, end })
     if (event.isAllDay || event.showAs === 'free' || isDeclined || fit <= 0) return []
     const user = isNamed ? { sure: own.sure } : own
-    return { event, user, answer, fit, distance, length: end - start, closeness }
+    return { event, user, answer, fit, distance, length: end - start, isMeeting, closeness }
   })
   // Whoever presses Record as a meeting begins means that, and not the afternoon that is kept free.
   const isBackdrop = (long: (typeof fitting)[number]) =>
     fitting.some(({ length, distance }) => length <= long.length / 2 && distance < long.distance)
   const candidates = span.end > span.start ? fitting : fitting.filter((event) => !isBackdrop(event))
+  const meetings = candidates.filter(({ isMeeting }) => isMeeting)
+  for (const one of candidates) {
+    const isElsewhere = ({ event }: typeof one) => event.connectionId !== one.event.connectionId
+    // An errand would take every meeting of the user's other calendar that ends early.
+    if (!one.isMeeting && meetings.some(isElsewhere)) one.fit /= 2
+  }
   const [best, ...others] = candidates.sort(
     (a, b) => b.fit - a.fit || a.distance - b.distance || b.closeness - a.closeness,
   )
