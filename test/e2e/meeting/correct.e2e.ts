@@ -72,6 +72,8 @@ test('a meeting is split, corrected, filed and still so after a restart, then de
     await dialogButton('Объединить').click()
     await expect(turns('Спикер 3')).toHaveCount(2)
     await expect(tab('Транскрипт')).toBeFocused()
+    await page.keyboard.press('ControlOrMeta+z')
+    await expect(speakerNames.first()).toHaveValue('Анна')
     await editor('Транскрипт').press('ControlOrMeta+z')
     await expect(speakerNames).toHaveCount(2)
   })

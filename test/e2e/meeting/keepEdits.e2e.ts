@@ -83,6 +83,13 @@ test('nothing begun in one meeting reaches the next, and typed text is saved to 
     await typeAfter(end, ' лишнее')
     await leaveEditor()
     await expect.poll(async () => JSON.stringify(await stored(a))).toContain('лишнее')
+    for (const goOn of [() => button('Копировать').click(), () => choose('Переименовать запись')]) {
+      await goOn()
+      await page.keyboard.press('ControlOrMeta+z')
+      await expect(editor(name)).toContainText('лишнее')
+    }
+    await page.keyboard.press('Escape')
+    await leaveEditor()
     // The browser undoes in the text that was left.
     await page.keyboard.press('ControlOrMeta+z')
     await expect(editor(name)).not.toContainText('лишнее')

@@ -103,6 +103,20 @@ export function openScope(scope: HTMLElement, opener: Element | null): () => voi
 }
 
 /**
+ * With nothing to undo where the focus is, the browser goes on in the text that was typed in last, and
+ * so does its redo. Only who has clicked beside everything means that text, and only if it is in sight.
+ */
+function keepUndoInFocus(event: InputEvent): void {
+  const { inputType, target } = event
+  const focused = document.activeElement
+  if (!inputType.startsWith('history') || !(target instanceof Element)) return
+  // Such a click gives the focus to the page, a heading, the agent or the dialog around the text.
+  const isBeside = focused?.contains(target) || focused?.matches(`${SCREEN}, aside`)
+  const isMeant = target.contains(focused) || (isBeside && canTakeFocus(target))
+  if (!isMeant) event.preventDefault()
+}
+
+/**
  * The browser drops the focus when the focused control is disabled, hidden or removed. This hands it
  * on to the heir that the control, or what went away with it, has named, or else to the heading.
  */
@@ -145,11 +159,13 @@ export function keepFocus(): Unsubscribe {
   })
   document.addEventListener('focusin', noteFocus)
   document.addEventListener('focusout', noteLeaving)
+  document.addEventListener('beforeinput', keepUndoInFocus, true)
 
   return () => {
     observer.disconnect()
     document.removeEventListener('focusin', noteFocus)
     document.removeEventListener('focusout', noteLeaving)
+    document.removeEventListener('beforeinput', keepUndoInFocus, true)
     holder = null
   }
 }
