@@ -148,7 +148,7 @@ describe('a month', () => {
     },
   )
 
-  test.each(['Что решили в октябре?', 'Что обсуждали за октябрь?', 'Что с актом в октябре?'])(
+  test.each(['Что решили в октябре?', 'Сводка за октябрь', 'Что с актом в октябре?'])(
     'is told by its meetings: %s',
     async (question) => {
       const ids = idsOf(await ask(question)).slice(0, 6)

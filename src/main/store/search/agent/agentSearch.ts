@@ -165,7 +165,9 @@ export function createAgentSearch({ db, meetings, vectorLeg }: AgentSearchDeps) 
     // «О чём договорились на последнем созвоне с Анной?» names that meeting, whatever the others say.
     const isLast = ofDay.length === 0 && query.search(LAST_MEETING) >= 0
     const asked = isLast ? idsOf(withThem).slice(0, NEWS_MEETINGS) : ofDay
-    const isOfThen = plan.isOfThen && !isLast
+    const { times } = plan
+    const isOfThen =
+      !isLast && times !== undefined && turns.some(({ text }) => isOf(times, wordsIn(text, words)))
     const sources = isLast ? asked.slice(0, 1) : isOfThen ? [] : asked
     lift(scores, asked, isOfThen ? OF_THEN : BOOST)
 
@@ -197,6 +199,14 @@ export function buildAgentFtsQuery({ terms, phrases }: SearchWords): string {
   const prefixes = terms.map((term) => ftsString(term) + (isWholeStem(term) ? '' : '*'))
   return [...anyOf('text_stem', prefixes), ...anyOf('text', phrases.map(ftsString))].join(' OR ')
 }
+
+/**
+ * Whether a turn with these words speaks of a thing of the time that is asked about, as many do of «акт
+ * за октябрь», and none of «сводка за октябрь».
+ */
+const isOf = (times: readonly string[], said: readonly string[]) =>
+  said.some((word) => !times.includes(word)) &&
+  (times.length === 0 || said.some((word) => times.includes(word)))
 
 /**
  * Whether a question is about the project itself, whose meetings need not say its name: it asks for

@@ -142,16 +142,18 @@ const DAY_AFTER_MONTH = new RegExp(`^\\.? (?:the )?${DAY}(?![\\p{L}\\p{N}–—-
 /** How many characters after a month name may hold its year. */
 const YEAR_WINDOW = 15
 
-const IN_MONTH =
-  '(?:январ|феврал|март|апрел|ма|июн|июл|август|сентябр|октябр|ноябр|декабр|месяц|недел)е|году'
+const MONTH_STEM = '(?:январ|феврал|март|апрел|ма|июн|июл|август|сентябр|октябр|ноябр|декабр)'
+const MONTH = `(?:${MONTH_NAMES.join('|')})`
 /**
  * Says when something was spoken of: «в октябре», «решили за неделю» or "last week". What is only of a
  * time, as «акт за октябрь» and "last week's report" are, is spoken of later, too.
  */
 export const SPOKEN_THEN = wholeWord(
   [
-    `${IN_MONTH}|(?:начал|середин|конц)е|назад|ago|(?<=\\p{L}л[аои]? )за`,
-    `(?:in|during) (?:(?:early|mid|late)[ -])?(?:${ENGLISH_MONTH}[a-z]*|20\\d\\d)`,
+    `(?:${MONTH_STEM}|недел|месяц|начал|середин|половин|конц)е|году|назад|ago`,
+    `на ${MONTH_STEM}(?:ов|[йь])?ск(?:ой|ом|их)|\\d ${MONTH}`,
+    'за (?:последн\\p{L}+ )?(?:неделю|месяц)|(?<=\\p{L}л[аои]? )за|что нового',
+    `(?:in|during|at the) (?:(?:early|mid|late)[ -])?(?:${MONTH}|20\\d\\d)`,
     "(?<!(?:of|from|for) )(?:last|past|this) (?:week|month|year)(?!['’]s)",
   ].join('|'),
 )

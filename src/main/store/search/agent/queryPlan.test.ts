@@ -111,15 +111,15 @@ describe('dates', () => {
     ["Where is last week's report?", true],
     ['Where is the report from last week?', true],
     ['Did we pay the October invoice?', true],
-    ['Что решили в октябре по акту?', undefined],
-    ['Какие акты подписали за октябрь?', undefined],
-    ['Итоги октября', undefined],
-    ['Что было с 13 по 15 марта?', undefined],
-    ['Что со вчерашним отчётом?', undefined],
-    ['What did we say about the budget last week?', undefined],
-    ['What did we decide in early October?', undefined],
-  ])('tells what is of a time from what was said then: %s', (question, isOfThen) => {
-    expect(plan(question).isOfThen).toBe(isOfThen)
+    ['Что решили в октябре по акту?', false],
+    ['Какие акты подписали за октябрь?', false],
+    ['Итоги октября', false],
+    ['Что было с 13 по 15 марта?', false],
+    ['Что со вчерашним отчётом?', false],
+    ['What did we say about the budget last week?', false],
+    ['What did we decide in early October?', false],
+  ])('tells what may be of a time from what was said then: %s', (question, isOfTime) => {
+    expect(plan(question).times !== undefined).toBe(isOfTime)
   })
 
   test.each([
@@ -186,6 +186,7 @@ test('takes the first names of people out of the terms, unless nothing else is a
 test.each([
   ['Кто такой Рустам?', ['руст']],
   ['Привет! Кто такой Рустам?', ['руст']],
+  ['Кто такой Рустам и чем он занят?', ['занят', 'руст']],
   ['Кто такой Орлов?', ['давид', 'орл']],
   ['Что сказал Орлов?', []],
   ['Что такое ретро?', ['ретр']],

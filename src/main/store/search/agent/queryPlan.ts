@@ -15,8 +15,11 @@ export interface QueryPlan {
   /** Who is named beside that. First names are no terms, as people are spoken to in many a meeting. */
   participants: KnownParticipant[]
   dateRange?: DateRange
-  /** The question is about something of that time, and not about what was said then. */
-  isOfThen?: true
+  /**
+   * Those of the terms that name the time, if the question may be about a thing of that time, such as
+   * «акт за октябрь», and not about what was said then. "Last week's report" has none.
+   */
+  times?: string[]
 }
 
 /** Somebody who has spoken: the full name in lower case, and the stem of the first one. */
@@ -44,6 +47,9 @@ const TALKING =
   /^(?:обсу|говор|сказа|расска|встреч|следующ|итог|саммар|summar|здравств|(?:привет|подскаж|подвед|напиш|напомн|пожалуйст|hi|hello|pleas|discuss|meet|next|recap|said?|talk|tell|told|write)$)/
 const isTopic = (stem: string) => !TALKING.test(stem)
 
+const SUCH = /^так(?:ой|ая|ое|ие)$/
+const WHO_IS = /(?<!\p{L})кто (?:\p{L}+ )?так(?:ой|ая|ие)(?!\p{L})/iu
+
 /** Reads a question as phrases, hints and the search terms that remain. */
 export function buildQueryPlan(question: string, context: QueryPlanContext): QueryPlan {
   const { phrases, residue } = extractPhrasesAndAcronyms(question)
@@ -54,7 +60,10 @@ export function buildQueryPlan(question: string, context: QueryPlanContext): Que
   const named = (token: string) => findParticipant(token, context.knownParticipants)
   const participants = [...new Set(tokens.flatMap((token) => named(token) ?? []))]
   const others = tokens.filter((token) => !named(token))
-  const words = askedWords(others, phrases.length + participants.length > 0)
+  const things = contentStems(others.filter((token) => !SUCH.test(token)))
+  // «Что это такое?» has no other word.
+  const isAnythingNamed = things.length + phrases.length + participants.length > 0
+  const words = isAnythingNamed ? things : contentStems(others)
   // «Что нового?» asks for the latest meetings, and «Что нового по Альфе?» only for what was said of it.
   const isAboutAll = !words.some(isTopic) && phrases.length + participants.length === 0
   const latest =
@@ -66,35 +75,24 @@ export function buildQueryPlan(question: string, context: QueryPlanContext): Que
   // «Почему отказали Орлову?» and «Кто такой Орлов?» are told by others, who say the surname.
   const surnames = tokens.filter((token) => named(token) && !isFirstName(token, named(token)))
   if (words.length === 0 || words.some(isTopic)) terms.push(...contentStems(surnames))
-  const isAboutThing =
-    phrases.length > 0 || words.some((stem) => isTopic(stem) && !/^\d/.test(stem))
-  const isOfThen =
-    isAboutThing && dateRange?.from !== dateRange?.to && question.search(SPOKEN_THEN) < 0
-  if (isOfThen) terms.push(...contentStems(tokenize(namesIn(question, dates.calendar))))
+  // Also if the question goes on: «…и чем он занимается?»
+  if (WHO_IS.test(question)) terms.push(...names)
+  const isOfTime =
+    dateRange?.from !== dateRange?.to &&
+    (words.some(isTopic) || phrases.length > 0) &&
+    question.search(SPOKEN_THEN) < 0
+  const times = isOfTime ? contentStems(tokenize(namesIn(question, dates.calendar))) : undefined
+  terms.push(...(times ?? []))
   // «What about The Who?» has but stop words.
   if (terms.length === 0 && phrases.length === 0 && !isHinted)
     phrases.push(tokens.slice(-2).join(' '), ...tokens)
-  return {
-    terms: [...new Set(terms)],
-    phrases,
-    participants,
-    dateRange,
-    ...(isOfThen && { isOfThen }),
-  }
+  return { terms: [...new Set(terms)], phrases, participants, dateRange, times }
 }
 
 /** The months and years of a question. «Октябрьский акт» is also «акт за октябрь». */
 function namesIn(question: string, calendar: readonly RegExp[]): string {
   const names = calendar.flatMap((pattern) => question.match(pattern) ?? [])
   return names.map((name) => name.replace(/(?:ов|[йь])?ск\p{L}+$/u, '')).join(' ')
-}
-
-/** «Привет! Кто такой Рустам?» asks no more than «Рустам?», but «Что это такое?» has no other word. */
-function askedWords(tokens: string[], isAnythingNamed: boolean): string[] {
-  const others = tokens.filter((token) => !/^так(?:ой|ая|ое|ие)$/.test(token))
-  const things = contentStems(others).filter(isTopic)
-  const asksWhoIs = others.length < tokens.length && (isAnythingNamed || things.length > 0)
-  return asksWhoIs ? things : contentStems(tokens)
 }
 
 function termsIn(words: string[], phrases: string[], names: string[], isHinted: boolean) {
