@@ -1,13 +1,15 @@
 /** One figure beside a baseline taken in the same run; the table shows their ratio. */
 export interface Measurement {
   name: string
-  unit: 'ms' | 'MB' | 'objects'
+  unit: 'ms' | 'MB' | 'objects' | '%'
   value: number
   baseline: { name: string; value: number }
   /** The ratio that we expect not to exceed. Reported, never enforced. */
   expectedAtMost?: number
   /** In place of a ratio, a limit on the figure itself. */
   expectedValueAtMost?: number
+  /** The same for a figure of which more is better. */
+  expectedValueAtLeast?: number
 }
 
 /** What a `*.bench.ts` file exports as its default. */

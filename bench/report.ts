@@ -3,7 +3,9 @@
 import { pathToFileURL } from 'node:url'
 import type { Benchmark, Measurement } from './harness.ts'
 
-function expectation({ unit, expectedAtMost, expectedValueAtMost }: Measurement): string {
+function expectation(measurement: Measurement): string {
+  const { unit, expectedAtMost, expectedValueAtMost, expectedValueAtLeast } = measurement
+  if (expectedValueAtLeast !== undefined) return `≥ ${expectedValueAtLeast} ${unit}`
   if (expectedValueAtMost !== undefined) return `≤ ${expectedValueAtMost} ${unit}`
   return expectedAtMost === undefined ? '' : `≤ ${expectedAtMost}`
 }
