@@ -93,6 +93,10 @@ export function createEventCache(
     )
     .pluck()
 
+  const selectCalendars = db
+    .prepare<[], string>('SELECT connection_id FROM calendar_connections')
+    .pluck()
+
   const selectHolding = db
     .prepare<[string], string>(
       `SELECT connection_id FROM calendar_connections JOIN calendar_events USING (connection_id)
@@ -130,18 +134,25 @@ export function createEventCache(
   }
 
   /**
-   * Every calendar is taken for the user's own, unless its owner was once invited beside them. From
-   * such a colleague's calendar, only what names the user is theirs.
+   * Whether its owner is somebody else, who was once invited beside the user. An owner at another domain
+   * is rather the user, by a second address.
    */
-  function mayBeTheUsers({ connectionId, attendees }: CalendarOccurrence): boolean {
+  function isColleagues(connectionId: string): boolean {
     const { sure, owner } = ownIn(connectionId)
-    if (!owner || sure.has(owner) || findUser(attendees, { sure }).isNamed) return true
-    // Some servers invite a shared calendar itself to its events.
-    return owner.includes('@group.calendar.') || ![...sure].some((own) => haveMet(own, owner))
+    if (!owner || sure.has(owner)) return false
+    const [, domain] = owner.split('@')
+    return [...sure].some((own) => own.split('@')[1] === domain && haveMet(own, owner))
   }
 
-  const findEvent = (span: Span, near = span) =>
-    findOverlap(span, readEventsInWindow(near).filter(mayBeTheUsers), ownIn)
+  /** From a colleague's calendar, only what names the user is theirs, unless there are no others. */
+  function findEvent(span: Span, near = span) {
+    const calendars = selectCalendars.all()
+    const others = calendars.filter((id) => !isColleagues(id))
+    const own = others.length > 0 ? others : calendars
+    const mayBeTheUsers = ({ connectionId, attendees }: CalendarOccurrence) =>
+      own.includes(connectionId) || findUser(attendees, ownIn(connectionId)).isNamed
+    return findOverlap(span, readEventsInWindow(near).filter(mayBeTheUsers), ownIn)
+  }
 
   function readCachedEvent({ connectionId, eventId }: CalendarEventRefInput) {
     const row = selectOne.get(connectionId, eventId)

@@ -104,6 +104,7 @@ const accepted = (text: string, ...emails: string[]) =>
   event(text, { attendees: emails.map((email) => ({ email, responseStatus: 'accepted' })) })
 const errand = alone('Посылка 10:00-10:30')
 const met = accepted('Знакомство 08:00-09:00', 'ANNA+all@example.com', ME)
+const flight = accepted('Рейс 06:00-08:00', WORK, ME)
 const hers = accepted('Её 10:00-11:00', ANNA, 'vera@example.com')
 
 test("a recording belongs to the user's own copy of a meeting, or to one that names them", () => {
@@ -143,6 +144,9 @@ test.each<[title: string | undefined, byOwner: Record<string, CalendarOccurrence
     'Общая',
     { [ME]: [], [TEAM]: [accepted('Ретро 08:00-09:00', TEAM, ME), alone('Общая 10:00-11:00')] },
   ],
+  // The user's second address, and an only calendar.
+  ['Бюджет', { [ME]: [], [WORK]: [flight, accepted('Бюджет 10:00-11:00', WORK)] }],
+  ['Её', { [ANNA]: [met, hers] }],
   [undefined, { [ME]: [met], [ANNA]: [hers] }],
   ['Посылка', { [ME]: [errand], [ANNA]: [met, hers] }],
   ['Наша', { [ME]: [], [ANNA]: [met, hers, accepted('Наша 10:00-10:40', ANNA, ME)] }],
