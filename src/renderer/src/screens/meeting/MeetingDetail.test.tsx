@@ -46,9 +46,10 @@ const button = (name: string) => screen.queryByRole<HTMLButtonElement>('button',
 const refuse = () => Promise.reject(new Error('refused'))
 const signedIn = {
   getAuth: async () => anAccount(),
-  listTemplates: async () => [
-    { id: 't', name: 'Стандарт', desc: '', structure: '', builtin: true },
-  ],
+  listTemplates: async () =>
+    ['Стандарт', 'Ретро', 'Продажа'].map((name) => {
+      return { id: name, name, desc: '', structure: '', builtin: true }
+    }),
 }
 
 test('a document has two tabs, and leaves one that it lacks', async () => {
@@ -298,6 +299,31 @@ test('a failed summary can be tried again on a later visit, but not by the next 
 
   act(() => store.set({ sessionEpoch: 1 }))
   expect(button('Сгенерировать')).not.toBeNull()
+})
+
+test('a failed summary is tried again with its own template, which other meetings do not take', async () => {
+  const [a, b] = [aDialogue(), aDialogue()]
+  const getSettings = async () => someSettings({ cloudConsentAt: '2026-01-01' })
+  const { store } = await show([a, b], {
+    api: { ...signedIn, getSettings, generateSummary: refuse },
+    state: { meetingTab: 'summary' },
+  })
+  const open = ({ id }: Meeting) => act(() => store.set({ selectedMeetingId: id }))
+  const chosen = () => screen.getByRole('button', { pressed: true }).textContent
+
+  await press('Сгенерировать')
+  await open(b)
+  await press('Ретро')
+  await open(a)
+  expect(chosen()).toBe('Стандарт')
+  await open(b)
+  expect(chosen()).toBe('Ретро')
+
+  await open(a)
+  await press('Продажа')
+  await open(b)
+  await open(a)
+  expect(chosen()).toBe('Продажа')
 })
 
 test('asking for a new summary asks again for templates that did not come', async () => {

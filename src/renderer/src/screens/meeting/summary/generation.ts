@@ -110,6 +110,11 @@ export function createSummaryGeneration(deps: GenerationDeps) {
       if (phase.name === 'failed') enter({ ...phase, error: { text: phase.error.text } })
     },
 
+    /** The next try, also on a later visit, asks for this one. */
+    chooseTemplate(templateId: string) {
+      if (phase.name === 'failed') enter({ ...phase, order: { ...phase.order, templateId } })
+    },
+
     leave() {
       // Whoever leaves the question open has declined.
       if (phase.name === 'consent') enter(IDLE)

@@ -34,15 +34,16 @@ export function useSummaryGeneration(meetingId: string | null) {
     [key, actions, getState],
   )
   const phase = useSyncExternalStore(generation.subscribe, generation.get)
-  const [chosenId, chooseTemplate] = useState<string>()
+  const [chosenId, setChosenId] = useState<string>()
+  const [orderedId, setOrderedId] = useState<string>()
   const [includeNotes, setIncludeNotes] = useState(true)
   const [regenerateFor, setRegenerateFor] = useState<string | null>(null)
-  const template = templates.find(({ id }) => id === chosenId) ?? templates[0]
+  const template = templates.find(({ id }) => id === (orderedId ?? chosenId)) ?? templates[0]
 
   useLayoutEffect(() => {
-    // «Попробовать снова» asks for the same again.
+    // «Попробовать снова» asks for the same again, whatever is chosen in other meetings.
     const { order } = generation.get()
-    if (order) chooseTemplate(order.templateId)
+    setOrderedId(order?.templateId)
     setIncludeNotes(order?.includeNotes ?? true)
     setRegenerateFor(null)
     generation.visit()
@@ -52,7 +53,11 @@ export function useSummaryGeneration(meetingId: string | null) {
   return {
     phase,
     templateId: template?.id,
-    chooseTemplate,
+    chooseTemplate(templateId: string) {
+      setChosenId(templateId)
+      setOrderedId(undefined)
+      generation.chooseTemplate(templateId)
+    },
     includeNotes,
     setIncludeNotes,
     asksToRegenerate: regenerateFor === meetingId,
