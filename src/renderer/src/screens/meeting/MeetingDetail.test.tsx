@@ -326,6 +326,24 @@ test('a failed summary is tried again with its own template, which other meeting
   expect(chosen()).toBe('Продажа')
 })
 
+test('another try includes a note that was written after the first one failed, unless it is left out', async () => {
+  const [a, b] = [aDialogue(), aDialogue()]
+  const getSettings = async () => someSettings({ cloudConsentAt: '2026-01-01' })
+  const { actions, store, kelo } = await show([a, b], {
+    api: { ...signedIn, getSettings, generateSummary: refuse },
+    state: { meetingTab: 'summary' },
+  })
+  await press('Сгенерировать')
+  for (const { id } of [b, a]) await act(() => store.set({ selectedMeetingId: id }))
+  act(() => actions.replaceMeeting({ ...a, notes: [{ id: 'n', text: 'Срок' }] }))
+  await press('Попробовать снова')
+  await press(/Учесть/, 'switch')
+  for (const { id } of [b, a]) await act(() => store.set({ selectedMeetingId: id }))
+  await press('Попробовать снова')
+  const sent = kelo.generateSummary.mock.calls.map(([{ includeNotes }]) => includeNotes)
+  expect(sent).toEqual([false, true, false])
+})
+
 test('asking for a new summary asks again for templates that did not come', async () => {
   const listTemplates = vi.fn(signedIn.listTemplates).mockRejectedValueOnce(new Error('offline'))
   await show([aDialogue({ summaryGenerated: true, summaryMd: 'Итоги' })], {

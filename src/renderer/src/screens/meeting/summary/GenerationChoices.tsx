@@ -46,7 +46,7 @@ export function IncludeNotesSwitch({ meeting, generation }: GenerationProps) {
 
   function flip() {
     const on = !generation.includeNotes
-    generation.setIncludeNotes(on)
+    generation.chooseNotes(on)
     track('summary_notes_switch_toggled', { on })
   }
 

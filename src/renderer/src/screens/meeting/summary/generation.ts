@@ -9,7 +9,8 @@ import type { AppActions } from '../../../state/createApp.ts'
 export interface SummaryOrder {
   meetingId: string
   templateId: string
-  includeNotes: boolean
+  /** Undefined where there were no notes to include. */
+  includeNotes?: boolean
 }
 
 interface Busy {
@@ -63,7 +64,7 @@ export function createSummaryGeneration(deps: GenerationDeps) {
     if (code === 'consent_required') return { name: 'consent', order }
 
     const result = summaryFailureResult(error)
-    deps.track('summary_generated', { result, with_notes: order.includeNotes })
+    deps.track('summary_generated', { result, with_notes: order.includeNotes ?? false })
     if (code === 'pdn_consent_outdated') {
       // The account read anew is what brings up the notice with the updated terms.
       deps.refreshAuth().catch(logFailure('refreshAuth after pdn_consent_outdated'))
@@ -74,7 +75,7 @@ export function createSummaryGeneration(deps: GenerationDeps) {
   }
 
   async function request(order: SummaryOrder, busy: Busy) {
-    const { meetingId, templateId, includeNotes } = order
+    const { meetingId, templateId, includeNotes = false } = order
     try {
       await deps.generateSummary(meetingId, templateId, busy.requestId, includeNotes)
       deps.onGenerated(meetingId)
@@ -110,9 +111,9 @@ export function createSummaryGeneration(deps: GenerationDeps) {
       if (phase.name === 'failed') enter({ ...phase, error: { text: phase.error.text } })
     },
 
-    /** The next try, also on a later visit, asks for this one. */
-    chooseTemplate(templateId: string) {
-      if (phase.name === 'failed') enter({ ...phase, order: { ...phase.order, templateId } })
+    /** What is chosen after a failure is what the next try asks for, also on a later visit. */
+    choose(choice: Pick<SummaryOrder, 'includeNotes'> | Pick<SummaryOrder, 'templateId'>) {
+      if (phase.name === 'failed') enter({ ...phase, order: { ...phase.order, ...choice } })
     },
 
     leave() {

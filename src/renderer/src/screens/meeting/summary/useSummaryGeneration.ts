@@ -56,10 +56,13 @@ export function useSummaryGeneration(meetingId: string | null) {
     chooseTemplate(templateId: string) {
       setChosenId(templateId)
       setOrderedId(undefined)
-      generation.chooseTemplate(templateId)
+      generation.choose({ templateId })
     },
     includeNotes,
-    setIncludeNotes,
+    chooseNotes(on: boolean) {
+      setIncludeNotes(on)
+      generation.choose({ includeNotes: on })
+    },
     asksToRegenerate: regenerateFor === meetingId,
     askToRegenerate() {
       setIncludeNotes(true)
@@ -71,7 +74,7 @@ export function useSummaryGeneration(meetingId: string | null) {
       return generation.start({
         meetingId: id,
         templateId,
-        includeNotes: includeNotes && notes.length > 0,
+        includeNotes: notes.length > 0 ? includeNotes : undefined,
       })
     },
     confirmConsent: generation.confirmConsent,
