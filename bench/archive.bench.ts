@@ -1,7 +1,6 @@
 import { EMBEDDING_DIM } from '@kelo/shared-types'
 import { scratchFolder } from '../scripts/lib/commands.ts'
 import { type MeetingStoreDb, openMeetingStoreDb } from '../src/main/store/meetingStoreDb.ts'
-import { buildAgentFtsQuery } from '../src/main/store/search/agent/agentSearch.ts'
 import { ftsString } from '../src/main/store/search/request.ts'
 import { stemToken } from '../src/main/store/search/text/tokenize.ts'
 import { type Measurement, medianMs } from './harness.ts'
@@ -26,7 +25,7 @@ async function perCallMs(run: () => unknown, calls = 200): Promise<number> {
 /** Without an embedder, so that the agent's retrieval is the lexical one. */
 async function measureReads(store: MeetingStoreDb) {
   const request = { query: COMMON_WORD, project: MAIN_PROJECT }
-  const agentExpression = buildAgentFtsQuery({ terms: [stemToken(COMMON_WORD)], phrases: [] })
+  const agentExpression = `text_stem : ${ftsString(stemToken(COMMON_WORD))}*`
   const rawFts = store
     .rawDb()
     .prepare('SELECT rowid, text FROM search_fts WHERE search_fts MATCH ? ORDER BY rank LIMIT 100')

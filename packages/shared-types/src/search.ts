@@ -16,6 +16,6 @@ export interface SearchFragment {
   tc: string
   speakerName: string
   text: string
-  /** What of the question it or its meeting fits, and how much that counts. */
-  matches?: Record<string, number>
+  /** How much of the question it fits, from 0 to 1. */
+  fit?: number
 }

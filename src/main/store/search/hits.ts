@@ -5,7 +5,7 @@ import type { Scores } from './rankFusion.ts'
 import { IN_SCOPE, NEWEST_FIRST, type Scope } from './searchReads.ts'
 
 const MAX_FRAGMENTS_PER_MEETING = 3
-export const MAX_TOTAL_FRAGMENTS = 20
+const MAX_TOTAL_FRAGMENTS = 20
 const TAG_LISTING_LIMIT = 50
 
 interface Ranking {

@@ -3,7 +3,7 @@ import type { SearchRequest } from '@kelo/validation'
 import { foldLetters } from '../../../shared/foldLetters.ts'
 import type { Tables } from '../tables/tables.ts'
 import { createTagListing, rankedHits } from './hits.ts'
-import { addRanks, FLAT, type Scores } from './rankFusion.ts'
+import { addRanks, type Scores } from './rankFusion.ts'
 import { ftsString, readRequest } from './request.ts'
 import {
   createSearchReads,
@@ -15,6 +15,8 @@ import {
 import { createSpellings, withoutYo } from './spellings.ts'
 
 const SUBSTRING_LEG_LIMIT = 50
+/** Neighbouring ranks count nearly the same, so what is found in several ways comes first. */
+const K = 60
 
 /** The Search screen's search. It is literal: one phrase in transcripts, titles and tags. */
 export function createMeetingSearch({ db, meetings }: Pick<Tables, 'db' | 'meetings'>) {
@@ -46,7 +48,7 @@ export function createMeetingSearch({ db, meetings }: Pick<Tables, 'db' | 'meeti
       searchTitles.all(substring),
       searchTags.all(substring),
     ]) {
-      addRanks(scores, ids, FLAT)
+      addRanks(scores, ids, K)
     }
     return rankedHits(meetings, {
       scope,

@@ -1,22 +1,19 @@
-/** Scores by meeting id. The map's own order breaks ties. */
-export type Scores = Map<string, number>
-
-/** Neighbouring ranks count nearly the same, so what is found in several ways comes first. */
-export const FLAT = 60
-/** The second counts half of the first, so the best of each way of finding come first. */
-export const STEEP = 1
+/** Scores of what was found, such as the ids of meetings. The map's own order breaks ties. */
+export type Scores<T = string> = Map<T, number>
 
 /**
- * Reciprocal-rank fusion: adds what one way of finding meetings says for each of them. The best id
- * comes first, and one that is repeated counts where it first appears.
+ * Reciprocal-rank fusion: adds what one way of finding says. The best comes first, and what is repeated
+ * counts where it first appears. The smaller `k`, the more the first ones stand out.
  */
-export function addRanks(scores: Scores, ids: readonly string[], slope: number, weight = 1): void {
-  for (const id of new Set(ids)) {
-    scores.set(id, (scores.get(id) ?? 0) + weight / (slope + ids.indexOf(id)))
+export function addRanks<T>(
+  scores: Scores<T>,
+  found: readonly T[],
+  k: number,
+  weightOf: (one: T) => number = () => 1,
+): void {
+  const ranks = new Map<T, number>()
+  for (const [rank, one] of found.entries()) if (!ranks.has(one)) ranks.set(one, rank)
+  for (const [one, rank] of ranks) {
+    scores.set(one, (scores.get(one) ?? 0) + weightOf(one) / (k + rank))
   }
-}
-
-/** Adds the same to each. */
-export function lift(scores: Scores, ids: readonly string[], by: number): void {
-  for (const id of ids) scores.set(id, (scores.get(id) ?? 0) + by)
 }

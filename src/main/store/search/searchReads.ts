@@ -36,7 +36,7 @@ const MAY_BE_IN_SCOPE = `(
  * `search_rows`, before a match is scored: the FTS table's own columns would load the text of every
  * match in every other project.
  */
-export const MATCHES = `
+const MATCHES = `
   search_fts CROSS JOIN search_rows r ON r.fts_rowid = search_fts.rowid
   CROSS JOIN meetings m ON m.id = r.meeting_id
   WHERE search_fts MATCH @expression AND ${MAY_BE_IN_SCOPE} AND ${IN_SCOPE}`

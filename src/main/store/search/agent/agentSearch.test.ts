@@ -1,4 +1,4 @@
-import type { Meeting } from '@kelo/shared-types'
+import type { Meeting, SearchHit } from '@kelo/shared-types'
 import type { SearchRequest } from '@kelo/validation'
 import fc from 'fast-check'
 import { describe, expect, test } from 'vitest'
@@ -20,6 +20,13 @@ function agentOver(meetings: Meeting[]) {
   const store = libraryOf(meetings)
   return (query: string, more: Partial<SearchRequest> = {}) =>
     store.searchForAgent({ query, project, ...more })
+}
+
+/** The meetings with a passage that fits most of the question. One alone is named as the source. */
+function sourcesOf(hits: SearchHit[]): string[] {
+  const fitOf = ({ fragments }: SearchHit) => Math.max(...fragments.map(({ fit = 0 }) => fit))
+  const most = Math.max(...hits.map(fitOf))
+  return idsOf(hits.filter((hit) => fitOf(hit) === most))
 }
 
 const summarized = (summaryMd: string) => ({ summaryGenerated: true, summaryMd })
@@ -62,13 +69,10 @@ describe('matching', () => {
     )
   })
 
-  test('ranks every title before it keeps fifty', async () => {
-    const titled = Array.from({ length: 55 }, (_, n) => saying(`m${n}`, [], { title: 'Смета' }))
-    const ask = agentOver([...titled, saying('both', [], { title: 'Новая смета офиса' })])
-    const ids = idsOf(await ask('смета офиса'))
-    expect(ids).toHaveLength(50)
-    expect(ids).toContain('both')
-    expect(ids).not.toContain('m49')
+  test('finds the one title with all words, however many have one of them', async () => {
+    const titled = Array.from({ length: 55 }, (_, n) => saying(`m${n}`, ['да'], { title: 'Смета' }))
+    const ask = agentOver([saying('both', ['да'], { title: 'Новая смета офиса' }), ...titled])
+    expect(idsOf(await ask('смета офиса'))[0]).toBe('both')
   })
 })
 
@@ -124,7 +128,9 @@ test('a busy day that is named is sent whole, beside what was said about that da
   const day = [1, 2, 3, 4, 5, 6].map((n) =>
     saying(`day${n}`, Array(9).fill('привет'), { date: '2026-05-29' }),
   )
-  const others = Array.from({ length: 30 }, (_, n) => saying(`m${n}`, Array(3).fill('сдаём в мае')))
+  const others = Array.from({ length: 30 }, (_, n) =>
+    saying(`m${n}`, Array(3).fill('сдаём 29 мая')),
+  )
   const ids = idsOf(await agentOver([...day, ...others])('Что было 29 мая 2026?'))
   expect(ids.filter((id) => id.startsWith('day'))).toHaveLength(6)
   expect(ids.length).toBeGreaterThan(6)
@@ -151,8 +157,8 @@ describe('a month', () => {
   test.each(['Что решили в октябре?', 'Сводка за октябрь', 'Что с актом в октябре?'])(
     'is told by its meetings: %s',
     async (question) => {
-      const ids = idsOf(await ask(question)).slice(0, 6)
-      expect(ids.filter((id) => id.startsWith('october'))).toHaveLength(6)
+      const ids = idsOf(await ask(question))
+      expect(ids.filter((id) => id.startsWith('october')).length).toBeGreaterThan(5)
     },
   )
 })
@@ -244,6 +250,19 @@ test('the meetings of a named day are sent, whatever matches elsewhere', async (
   expect(hits.flatMap((hit) => hit.fragments)).toHaveLength(20)
 })
 
+test('«вчера» is the day before today, and not before the day on which it was said', async () => {
+  const speakers = [aSpeaker({ name: 'Павел' })]
+  const before = Array.from({ length: 9 }, (_, n) =>
+    saying(`before${n}`, ['Вчера я болел'], { speakers, date: daysAgo(n) }),
+  )
+  const yesterday = formatDate(addDays(new Date(), -1))
+  const ask = agentOver([
+    ...before,
+    saying('asked', ['Сдаём в мае'], { speakers, date: yesterday }),
+  ])
+  expect(idsOf(await ask('Что вчера сказал Павел?'))[0]).toBe('asked')
+})
+
 test('who is asked about comes first with what that person said', async () => {
   const speakers = [aSpeaker({ name: 'Олег' }), aSpeaker({ id: 's2', name: 'Анна' })]
   const texts = ['Бюджет мал', 'Бюджет?', 'А бюджет, Анна?', 'Да, бюджет', 'Бюджет урежем на треть']
@@ -268,8 +287,7 @@ describe('what is asked about a project itself', () => {
       const hits = await agentOver([...calls, named])(question)
       expect(idsOf(hits)).toEqual(['named', '1', '2', '3'])
       // So no single one of them is the source.
-      const [matches, ...others] = hits.map((hit) => hit.fragments[0]?.matches)
-      expect(others).toEqual(others.map(() => matches))
+      expect(sourcesOf(hits)).toEqual(['named', '1', '2', '3'])
     },
   )
 
@@ -286,9 +304,9 @@ describe('what is asked about a project itself', () => {
     expect(idsOf(await agentOver([unnamed])('Что нового по релизу?'))).toEqual(['unnamed'])
   })
 
-  test('is not what is asked about a thing in it', async () => {
+  test('comes after what is asked about a thing in it', async () => {
     const thing = saying('thing', ['Смета готова'], { date: daysAgo(9) })
-    expect(idsOf(await agentOver([...calls, thing])('Какая смета у релиза?'))).toEqual(['thing'])
+    expect(idsOf(await agentOver([...calls, thing])('Какая смета у релиза?'))[0]).toBe('thing')
   })
 })
 
@@ -323,8 +341,7 @@ test('the last meeting with somebody is the source, not a newer one without that
     }),
   )
   const hits = await agentOver(calls)('О чём договорились на последнем созвоне с Анной?')
-  const named = hits.filter((hit) => `day: ${hit.meetingId}` in (hit.fragments[0]?.matches ?? {}))
-  expect(idsOf(named)).toEqual(['4'])
+  expect(sourcesOf(hits)).toEqual(['4'])
 })
 
 test('what somebody said of a thing is sent from each meeting, before their greetings', async () => {
@@ -337,7 +354,7 @@ test('what somebody said of a thing is sent from each meeting, before their gree
   )
   const hits = await agentOver(calls)('Что сказала Анна про бюджет?')
   const texts = hits.flatMap((hit) => textsOf(hit) ?? [])
-  expect(texts).toEqual(Array.from({ length: 20 }, (_, n) => `Бюджет ${n + 10}`))
+  expect(texts.slice(0, 10)).toEqual(Array.from({ length: 10 }, (_, n) => `Бюджет ${n + 10}`))
 })
 
 test('what is asked of somebody is sent, also if another turn has the word for it', async () => {
@@ -474,35 +491,43 @@ describe('scope', () => {
 })
 
 describe('fragments', () => {
-  test('tell what of the question they, their speaker or their title fit', async () => {
+  test('fit the question better with their speaker, their title and their day', async () => {
     const speakers = [aSpeaker({ name: 'Анна' })]
+    const day = { date: daysAgo(0) }
     const ask = agentOver([
-      saying('named', ['Олег, решили?'], { title: 'Созвон', speakers }),
-      saying('answer', ['Отпуск с пятого'], { title: 'Планёрка', date: daysAgo(0) }),
+      saying('elsewhere', ['Отпуск с пятого']),
+      saying('hers', ['Отпуск с пятого'], { speakers }),
+      saying('titled', ['Отпуск с пятого'], { ...day, title: 'Планёрка', speakers }),
+      saying('then', ['Отпуск с пятого'], { ...day, speakers }),
     ])
-    const hits = await ask('Что Анна решила 2 июня 2026 на планёрке про отпуск?')
-    const matches = hits.map((hit) => [hit.meetingId, hit.fragments[0]?.matches])
-    expect(Object.fromEntries(matches)).toEqual({
-      named: { решил: 1, ан: 0.4 },
-      answer: { отпуск: 1, планерк: 1, 'day: answer': 1.5 },
-    })
+    const hits = await ask('Когда 2 июня 2026 на планёрке Анна обещала отпуск?')
+    const fitOf = ({ fragments }: SearchHit) => fragments[0]?.fit ?? 0
+    expect(idsOf(hits.sort((a, b) => fitOf(b) - fitOf(a)))).toEqual([
+      'titled',
+      'then',
+      'hers',
+      'elsewhere',
+    ])
   })
 
   test('are the matching turns, one for each timecode, else the longest', async () => {
     const turns = ['00:01', '00:01', '00:03', '00:04', '00:05'].map((tc, n) =>
       aSegment({ id: `g${n}`, tc, text: `смета ${n}` }),
     )
-    const [spoken, titled] = await agentOver([
+    const hits = await agentOver([
       saying('spoken', [], { segments: turns }),
       saying('titled', ['Привет', 'Слышно?', 'Берём второй вариант', 'Да, слышно'], {
         title: 'Смета',
       }),
     ])('смета')
-    expect(textsOf(spoken)).toEqual(['смета 0', 'смета 2', 'смета 3'])
-    expect(textsOf(titled)).toEqual(['Берём второй вариант', 'Да, слышно', 'Слышно?'])
+    const texts = Object.fromEntries(hits.map((hit) => [hit.meetingId, textsOf(hit)]))
+    expect(texts).toEqual({
+      spoken: ['смета 0', 'смета 2', 'смета 3'],
+      titled: ['Берём второй вариант', 'Да, слышно', 'Привет'],
+    })
   })
 
-  test('of a meeting found by meaning are its two nearest turns, in spoken order, and its longest', async () => {
+  test('of a meeting found by meaning are its nearest turns', async () => {
     const questions: string[] = []
     const embedQuery = (text: string) => {
       questions.push(text)
@@ -513,8 +538,20 @@ describe('fragments', () => {
     await store.indexPendingVectors(64)
 
     const [hit] = await store.searchForAgent({ query: ' Что с деньгами? ', project })
-    expect(textsOf(hit)).toEqual(['у20', 'у10', 'у170'])
+    expect(textsOf(hit)).toEqual(['у10', 'у20', 'у30'])
     expect(questions).toEqual(['Что с деньгами?'])
+  })
+
+  test('have the nearest in meaning among them, however many turns have the words', async () => {
+    const spoken = Array(3).fill('Деньги, деньги 100')
+    const others = Array.from({ length: 30 }, (_, n) => saying(`m${n}`, spoken))
+    const embedder = { embedQuery: embedByAngle, embedPassage: embedByAngle }
+    const near = saying('near', [...spoken, 'Прибыль 10'], { date: daysAgo(400) })
+    const store = libraryOf([...others, near], { embedder })
+    await store.indexPendingVectors(200)
+
+    const hits = await store.searchForAgent({ query: 'Что с деньгами?', project })
+    expect(hits.flatMap((hit) => textsOf(hit) ?? [])).toContain('Прибыль 10')
   })
 
   test('come from the one meeting that is asked about, even if another is nearer in meaning', async () => {

@@ -78,20 +78,19 @@ test('without hits a project has an empty index, and a meeting none at all', asy
   expect(await assemble([], 1000, meeting)).not.toHaveProperty('fragments')
 })
 
-test('the source is the passage that fits most, where what many meetings fit counts little', async () => {
-  const fitting = (id: string, matches: Record<string, number>) =>
-    aHit(id, [], { fragments: [{ tc: '00:01', speakerName: 'Анна', text: id, matches }] })
-  const opening = fitting('opening', {})
-  const plan = fitting('plan', { план: 1, срок: 1 })
-  const sameToo = fitting('sameToo', { план: 1, срок: 1 })
-  const answer = fitting('answer', { отпуск: 1 })
-  const source = async (...hits: SearchHit[]) => (await assemble(hits, 5000)).topHit?.meetingId
-  expect(await source(opening, answer)).toBe('answer')
-  expect(await source(answer, plan)).toBe('plan')
-  expect(await source(plan, sameToo)).toBeUndefined()
-  expect(await source(plan, sameToo, fitting('another', { план: 1, срок: 1 }), answer)).toBe(
-    'answer',
-  )
+test('the source is the passage that fits most, unless that of another meeting does as well', async () => {
+  const fitting = (id: string, ...fits: number[]) =>
+    aHit(id, [], {
+      fragments: fits.map((fit) => ({
+        tc: '00:01',
+        speakerName: 'Анна',
+        text: `${id} ${fit}`,
+        fit,
+      })),
+    })
+  const source = async (...hits: SearchHit[]) => (await assemble(hits, 5000)).topFragment?.text
+  expect(await source(fitting('opening', 0), fitting('answer', 0.2, 0.9, 0.9))).toBe('answer 0.9')
+  expect(await source(fitting('plan', 0.9), fitting('another', 0.9))).toBeUndefined()
 })
 
 test('a search round takes turns between its queries, then adds the earlier evidence once', async () => {

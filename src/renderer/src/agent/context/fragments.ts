@@ -53,27 +53,14 @@ export interface Source {
   topFragment: SearchFragment
 }
 
-/**
- * The passage that fits most of the question. What several meetings fit counts the less for each. None
- * if several meetings have such a passage.
- */
+/** The passage that fits most of the question. None if passages of several meetings fit as much. */
 export function findSource(hits: SearchHit[]): Source | undefined {
-  const meetingsWith = new Map<string, Set<string>>()
   const passages = hits.flatMap((topHit) =>
     topHit.fragments.map((topFragment) => ({ topHit, topFragment })),
   )
-  for (const { topHit, topFragment } of passages) {
-    for (const match of Object.keys(topFragment.matches ?? {})) {
-      meetingsWith.set(match, (meetingsWith.get(match) ?? new Set()).add(topHit.meetingId))
-    }
-  }
-  const strengthOf = ({ topFragment: { matches = {} } }: Source) =>
-    Object.entries(matches).reduce(
-      (sum, [match, weight]) => sum + weight / (meetingsWith.get(match)?.size ?? 1),
-      0,
-    )
-  const strongest = Math.max(...passages.map(strengthOf))
-  const [best, ...others] = passages.filter((passage) => strengthOf(passage) === strongest)
+  const fitOf = ({ topFragment }: Source) => topFragment.fit ?? 0
+  const most = Math.max(...passages.map(fitOf))
+  const [best, ...others] = passages.filter((passage) => fitOf(passage) === most)
   const isAlone = others.every(({ topHit }) => topHit.meetingId === best?.topHit.meetingId)
   return isAlone ? best : undefined
 }
