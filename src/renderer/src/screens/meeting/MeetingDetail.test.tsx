@@ -344,6 +344,25 @@ test('another try includes a note that was written after the first one failed, u
   expect(sent).toEqual([false, true, false])
 })
 
+test('what is chosen while a summary is being made counts for another try, also on a later visit', async () => {
+  const [a, b] = [aDialogue({ notes: [{ id: 'n', text: 'Срок' }] }), aDialogue()]
+  const getSettings = async () => someSettings({ cloudConsentAt: '2026-01-01' })
+  const { store, kelo } = await show([a, b], {
+    api: { ...signedIn, getSettings },
+    state: { meetingTab: 'summary' },
+  })
+  const generated = lateAnswers(kelo.generateSummary)
+  await press('Сгенерировать')
+  await press('Ретро')
+  await press(/Учесть/, 'switch')
+  await generated.refuse(0, 'refused')
+  for (const { id } of [b, a]) await act(() => store.set({ selectedMeetingId: id }))
+  await press('Попробовать снова')
+  expect(kelo.generateSummary).toHaveBeenLastCalledWith(
+    expect.objectContaining({ templateId: 'Ретро', includeNotes: false }),
+  )
+})
+
 test('asking for a new summary asks again for templates that did not come', async () => {
   const listTemplates = vi.fn(signedIn.listTemplates).mockRejectedValueOnce(new Error('offline'))
   await show([aDialogue({ summaryGenerated: true, summaryMd: 'Итоги' })], {

@@ -53,6 +53,8 @@ const genericFailure = (order: SummaryOrder): GenerationPhase => ({
 export function createSummaryGeneration(deps: GenerationDeps) {
   const changes = createListeners()
   let phase: GenerationPhase = IDLE
+  /** What was chosen since the order was given. */
+  let chosen: Partial<SummaryOrder> = {}
 
   function enter(next: GenerationPhase) {
     phase = next
@@ -111,9 +113,10 @@ export function createSummaryGeneration(deps: GenerationDeps) {
       if (phase.name === 'failed') enter({ ...phase, error: { text: phase.error.text } })
     },
 
-    /** What is chosen after a failure is what the next try asks for, also on a later visit. */
-    choose(choice: Pick<SummaryOrder, 'includeNotes'> | Pick<SummaryOrder, 'templateId'>) {
-      if (phase.name === 'failed') enter({ ...phase, order: { ...phase.order, ...choice } })
+    /** Another try asks for the same again, but for what was chosen since, also on a later visit. */
+    nextOrder: () => phase.order && { ...phase.order, ...chosen },
+    choose(choice: Partial<SummaryOrder>) {
+      chosen = { ...chosen, ...choice }
     },
 
     leave() {
@@ -121,12 +124,15 @@ export function createSummaryGeneration(deps: GenerationDeps) {
       if (phase.name === 'consent') enter(IDLE)
     },
 
-    start: (order: SummaryOrder) => requestIf('checkCloudConsent', deps.checkCloudConsent(), order),
+    start(order: SummaryOrder) {
+      chosen = {}
+      return requestIf('checkCloudConsent', deps.checkCloudConsent(), order)
+    },
 
     async confirmConsent() {
       if (phase.name !== 'consent') return
       const recorded = deps.setCloudConsent().then(() => true)
-      await requestIf('setCloudConsent', recorded, phase.order)
+      await requestIf('setCloudConsent', recorded, { ...phase.order, ...chosen })
     },
 
     cancel() {

@@ -42,7 +42,7 @@ export function useSummaryGeneration(meetingId: string | null) {
 
   useLayoutEffect(() => {
     // «Попробовать снова» asks for the same again, whatever is chosen in other meetings.
-    const { order } = generation.get()
+    const order = generation.nextOrder()
     setOrderedId(order?.templateId)
     setIncludeNotes(order?.includeNotes ?? true)
     setRegenerateFor(null)
@@ -74,7 +74,7 @@ export function useSummaryGeneration(meetingId: string | null) {
       return generation.start({
         meetingId: id,
         templateId,
-        includeNotes: notes.length > 0 ? includeNotes : undefined,
+        includeNotes: includeNotes && notes.length === 0 ? undefined : includeNotes,
       })
     },
     confirmConsent: generation.confirmConsent,
