@@ -1,7 +1,7 @@
 import type { SearchFragment } from '@kelo/shared-types'
 import type { Connection } from '../database/sqlite.ts'
 
-const FTS_ROW_LIMIT = 100
+export const FTS_ROW_LIMIT = 100
 /** Fewer meetings than that leave room for others in an answer. */
 const ENOUGH_MEETINGS = 20
 

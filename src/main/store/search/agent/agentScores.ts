@@ -2,7 +2,7 @@ import type { VectorHit } from '../../vectors/vectorRows.ts'
 import { addRanks, type Scores } from '../rankFusion.ts'
 import type { MatchedTurn } from '../searchReads.ts'
 import type { Card } from './agentReads.ts'
-import { type Question, spokenIn } from './question.ts'
+import type { Question } from './question.ts'
 
 /** So small that what comes first in one leg is sent, however much the others find. */
 export const K = 3
@@ -25,21 +25,24 @@ type Fit = [meetingId: string, fit: number]
 
 /** Adds up what each leg says for a meeting: the more, the earlier it comes and the more it fits. */
 export function scoreMeetings(question: Question, { cards, turns, nearest }: Found): Scores {
-  const { fitOf, wordFitOf } = question
+  const { wordsIn, fitOf, wordFitOf } = question
+  const said = turns.map(({ meetingId, speakerName, text }) => {
+    return { meetingId, found: wordsIn(`${speakerName}\n${text}`) }
+  })
   const spoken = bestFirst([
-    ...turns.map((turn): Fit => [turn.meetingId, fitOf(spokenIn(turn), turn.meetingId)]),
+    ...said.map(({ meetingId, found }): Fit => [meetingId, fitOf(found, meetingId)]),
     // On the day that is asked about, or with that person, no other word need have been said.
-    ...cards.map(({ id, speakers }): Fit => [id, fitOf(speakers, id)]),
+    ...cards.map(({ id, speakers }): Fit => [id, fitOf(wordsIn(speakers), id)]),
   ])
   const written = (part: 'title' | 'tags' | 'summary') =>
-    bestFirst(cards.map((card): Fit => [card.id, fitOf(card[part])]))
+    bestFirst(cards.map((card): Fit => [card.id, fitOf(wordsIn(card[part]))]))
   const near = new Map(nearest.map(({ meetingId }) => [meetingId, 1]))
   // Whatever time is named, so that it shuts out nothing that was said later.
   const onSubject = bestFirst(
-    turns.map((turn) => [turn.meetingId, wordFitOf(spokenIn(turn), turn.meetingId)]),
+    said.map(({ meetingId, found }) => [meetingId, wordFitOf(found, meetingId)]),
   )
   const newest = new Map(
-    cards.map(({ id }): Fit => [id, onSubject.get(id) ?? 0]).filter(([, fit]) => fit > 0),
+    cards.flatMap(({ id }): Fit[] => (onSubject.has(id) ? [[id, onSubject.get(id) ?? 0]] : [])),
   )
 
   const legs: [Leg, weight: number][] = [

@@ -4,7 +4,7 @@ import type { Tables } from '../../tables/tables.ts'
 import type { VectorIndex } from '../../vectors/vectorIndex.ts'
 import { createTagListing, rankedHits } from '../hits.ts'
 import { readRequest } from '../request.ts'
-import type { MatchedTurn, Scope } from '../searchReads.ts'
+import { FTS_ROW_LIMIT, type MatchedTurn, type Scope } from '../searchReads.ts'
 import { createAgentReads, TRANSCRIBED } from './agentReads.ts'
 import { scoreMeetings } from './agentScores.ts'
 import { passagePicker } from './passages.ts'
@@ -27,6 +27,7 @@ export function createAgentSearch({ db, meetings, vectorLeg }: AgentSearchDeps) 
     const search = (sought: readonly Word[]) =>
       reads.matchSegments(sought.map(({ expression }) => expression).join(' OR '), scope)
     const turns = search(words)
+    if (turns.length < FTS_ROW_LIMIT) return turns
     // SQLite ranks long turns low, so the only one that has some word may have been cut off.
     const unseen = words.filter(({ isIn }) => !turns.some(({ text }) => isIn(text)))
     return [...turns, ...unseen.flatMap((word) => search([word]))]

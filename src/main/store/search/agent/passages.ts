@@ -3,7 +3,7 @@ import { addRanks, type Scores } from '../rankFusion.ts'
 import type { Turn } from './agentReads.ts'
 import { type Found, K, MEANING_WEIGHT } from './agentScores.ts'
 import { excerptOf } from './excerpt.ts'
-import { type Question, spokenIn } from './question.ts'
+import type { Question } from './question.ts'
 
 /** A turn without any word of the question is sent only if it fits this much of what the best one does. */
 const SHARE_OF_BEST = 0.6
@@ -12,26 +12,28 @@ const QUESTION_WEIGHT = 0.9
 const isQuestion = ({ text }: Turn) => text.endsWith('?')
 
 /** Picks what is sent of a meeting: the turns that fit most of the question, or are near in meaning. */
-export function passagePicker({ words, fitOf }: Question, { turns, nearest }: Found) {
-  const hasWord = (text: string) => words.some(({ isIn }) => isIn(text))
+export function passagePicker({ words, wordsIn, fitOf }: Question, { turns, nearest }: Found) {
   // The full-text index knows which words are rare, and so which of two turns tells more.
   const places = new Map(turns.map(({ text }, place) => [text, place]))
   const placeOf = ({ text }: Turn) => places.get(text) ?? turns.length
 
   /** The best first. */
   function rate(meetingId: string, told: readonly Turn[]) {
+    const said = told.map(({ text }) => wordsIn(text))
+    const names = new Map(told.map(({ speakerName }) => [speakerName, wordsIn(speakerName)]))
     const rated = told.map((turn, at) => {
+      const name = names.get(turn.speakerName) ?? []
+      const own = [...name, ...(said[at] ?? [])]
       // «В пятницу» answers «Когда демо?» without a word of it.
       const before = told[at - 1]
-      const exchange = before && isQuestion(before) ? [before, turn] : [turn]
-      const text = exchange.map((part) => part.text).join('\n')
-      const answering = QUESTION_WEIGHT * fitOf(`${turn.speakerName}\n${text}`, meetingId)
+      const asked = before && isQuestion(before) ? (said[at - 1] ?? []) : []
+      const answering = QUESTION_WEIGHT * fitOf([...asked, ...own], meetingId)
       return {
         turn,
-        fit: isQuestion(turn) ? answering : Math.max(answering, fitOf(spokenIn(turn), meetingId)),
-        isOnSubject: hasWord(text),
-        isOwn: hasWord(turn.speakerName) && hasWord(turn.text),
-        place: Math.min(...exchange.map(placeOf)),
+        fit: isQuestion(turn) ? answering : Math.max(answering, fitOf(own, meetingId)),
+        isOnSubject: asked.length + (said[at] ?? []).length > 0,
+        isOwn: name.length > 0 && (said[at] ?? []).length > 0,
+        place: Math.min(placeOf(turn), asked.length > 0 && before ? placeOf(before) : turns.length),
       }
     })
     return rated.sort(
@@ -63,9 +65,10 @@ export function passagePicker({ words, fitOf }: Question, { turns, nearest }: Fo
     return distinctTurns((best.length > 0 ? best : rated).map(({ turn }) => turn))
       .slice(0, cap)
       .map(({ tc, speakerName, text }) => {
-        const fragment = { tc, speakerName, text: excerptOf(text, words) }
+        const excerpt = excerptOf(text, words)
         // A source has to tell by itself, without the question before it.
-        return { ...fragment, fit: fitOf(spokenIn(fragment), meetingId) }
+        const fit = fitOf(wordsIn(`${speakerName}\n${excerpt}`), meetingId)
+        return { tc, speakerName, text: excerpt, fit }
       })
   }
 }

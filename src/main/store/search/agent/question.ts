@@ -1,4 +1,3 @@
-import type { SearchFragment } from '@kelo/shared-types'
 import type { Card } from './agentReads.ts'
 import type { QueryPlan } from './queryPlan.ts'
 import { type Lexicon, phraseOf, termOf, type Word } from './words.ts'
@@ -16,9 +15,12 @@ interface Project {
   cards: readonly Card[]
 }
 
-/** Tells how much of a question a text fits: how many of its words, and the time that it names. */
+/**
+ * Tells how much of a question fits: how many of its words. The time that it names is one of them, and
+ * the meetings held then have it.
+ */
 export function createQuestion(plan: QueryPlan, { name, cards }: Project, lexicon: Lexicon) {
-  const wordsOf = (terms: readonly string[] = []) =>
+  const termsOf = (terms: readonly string[] = []) =>
     terms.slice(0, MAX_WORDS).map((term) => termOf(term, lexicon))
   const phrases = plan.phrases.slice(0, MAX_WORDS).map((phrase) => phraseOf(phrase, lexicon))
   const speakers = cards.map((card) => card.speakers).join('\n')
@@ -27,19 +29,21 @@ export function createQuestion(plan: QueryPlan, { name, cards }: Project, lexico
     const rarity = 1 / Math.sqrt(1 + Math.log(1 + lexicon.countTurns(expression)))
     return isIn(speakers) ? rarity / 2 : rarity
   }
-  const words = [...wordsOf(plan.terms), ...phrases].map((word) => {
-    return { ...word, weight: weightOf(word) }
-  })
-  const weigh = (some: typeof words) => some.reduce((sum, { weight }) => sum + weight, 0)
+  const weights = new Map(
+    [...termsOf(plan.terms), ...phrases].map((word) => [word, weightOf(word)]),
+  )
+  const namesOfTime = termsOf(plan.time?.terms)
+  const words = [...weights.keys(), ...namesOfTime]
+
   const wordsIn = (text: string) => words.filter(({ isIn }) => isIn(text))
-  const timeWords = wordsOf(plan.time?.terms)
+  const weigh = (some: Iterable<Word>) =>
+    [...new Set(some)].reduce((sum, word) => sum + (weights.get(word) ?? 0), 0)
 
   // «Что нового по Альфе?» asks for all meetings of that project, few of which say its name. Recordings
   // that nobody has named tell no news of it, unless there are no others.
   const isAnyNamed = cards.some(({ title }) => title !== '')
   const headingOf = ({ title, tags }: Card) =>
-    [title || !isAnyNamed ? name : '', title, tags].join('\n')
-  const wordsOfHeading = new Map(cards.map((card) => [card.id, wordsIn(headingOf(card))]))
+    wordsIn([title || !isAnyNamed ? name : '', title, tags].join('\n'))
 
   function meetingsThen(): readonly Card[] {
     const range = plan.time?.range
@@ -48,37 +52,34 @@ export function createQuestion(plan: QueryPlan, { name, cards }: Project, lexico
       return cards.filter(({ date }) => range.from <= date && date <= range.to)
     }
     // «Последний созвон с Анной» is the newest of those that fit most of that.
-    const countIn = (card: Card) => wordsIn(`${headingOf(card)}\n${card.speakers}`).length
+    const countIn = (card: Card) => new Set([...headingOf(card), ...wordsIn(card.speakers)]).size
     // Nobody has said a word in an empty recording.
     const held = cards.filter((card) => card.speakers !== '')
     return held.sort((a, b) => countIn(b) - countIn(a)).slice(0, 1)
   }
-  const idsThen = new Set(meetingsThen().map(({ id }) => id))
+  const then = new Set(meetingsThen().map(({ id }) => id))
+  const headings = new Map(cards.map((card) => [card.id, headingOf(card)]))
 
-  function timeFit(text: string, meetingId: string): number {
-    if (idsThen.has(meetingId)) return 1
+  function timeFit(found: readonly Word[], meetingId: string): number {
+    if (then.has(meetingId)) return 1
     // «Смета за ноябрь» is spoken of later, too. But «ноябрь» alone is said of many a thing.
-    const named = timeWords.filter(({ isIn }) => isIn(text)).length / Math.max(1, timeWords.length)
-    return wordsIn(text).length > 0 ? named : named / 2
+    const named = namesOfTime.filter((word) => found.includes(word)).length
+    const share = named / Math.max(1, namesOfTime.length)
+    return found.length > named ? share : share / 2
   }
 
-  /** What was said in a meeting also has the words of its project, title and tags. */
-  function weightIn(text: string, meetingId: string): number {
-    const ofHeading = wordsOfHeading.get(meetingId) ?? []
-    return weigh(words.filter((word) => ofHeading.includes(word) || word.isIn(text)))
-  }
-
+  const total = weigh(words) || 1
   const timeWeight = plan.time ? TIME_WEIGHT : 0
+  /** The share of its words that was found, from 0 to 1. What was said in a meeting also has those of its heading. */
+  const wordFitOf = (found: readonly Word[], meetingId = '') =>
+    weigh([...found, ...(headings.get(meetingId) ?? [])]) / total
   return {
-    words: [...words, ...timeWords],
-    /** How much of the question a text fits, from 0 to 1. With its meeting, the heading and day count, too. */
-    fitOf: (text: string, meetingId = '') =>
-      (weightIn(text, meetingId) + timeWeight * timeFit(text, meetingId)) /
-      (weigh(words) + timeWeight || 1),
-    /** The same without the time that it names. */
-    wordFitOf: (text: string, meetingId: string) => weightIn(text, meetingId) / (weigh(words) || 1),
+    words,
+    wordsIn,
+    wordFitOf,
+    /** The same with the time that it names. */
+    fitOf: (found: readonly Word[], meetingId = '') =>
+      (total * wordFitOf(found, meetingId) + timeWeight * timeFit(found, meetingId)) /
+      (total + timeWeight),
   }
 }
-
-/** What a turn says, and who says it. */
-export const spokenIn = ({ speakerName, text }: SearchFragment) => `${speakerName}\n${text}`
