@@ -19,21 +19,22 @@ export function passagePicker({ words, wordsIn, fitOf }: Question, { turns, near
 
   /** The best first. */
   function rate(meetingId: string, told: readonly Turn[]) {
-    const said = told.map(({ text }) => wordsIn(text))
-    const names = new Map(told.map(({ speakerName }) => [speakerName, wordsIn(speakerName)]))
     const rated = told.map((turn, at) => {
-      const name = names.get(turn.speakerName) ?? []
-      const own = [...name, ...(said[at] ?? [])]
       // «В пятницу» answers «Когда демо?» without a word of it.
       const before = told[at - 1]
-      const asked = before && isQuestion(before) ? (said[at - 1] ?? []) : []
-      const answering = QUESTION_WEIGHT * fitOf([...asked, ...own], meetingId)
+      const exchange = before && isQuestion(before) ? [before, turn] : [turn]
+      const said = exchange.flatMap(({ text }) => wordsIn(text))
+      const speaker = wordsIn(turn.speakerName)
+      const answering = QUESTION_WEIGHT * fitOf([...speaker, ...said], meetingId)
+      const fit = isQuestion(turn)
+        ? answering
+        : Math.max(answering, fitOf([...speaker, ...wordsIn(turn.text)], meetingId))
       return {
         turn,
-        fit: isQuestion(turn) ? answering : Math.max(answering, fitOf(own, meetingId)),
-        isOnSubject: asked.length + (said[at] ?? []).length > 0,
-        isOwn: name.length > 0 && (said[at] ?? []).length > 0,
-        place: Math.min(placeOf(turn), asked.length > 0 && before ? placeOf(before) : turns.length),
+        fit,
+        isOnSubject: said.length > 0,
+        isOwn: speaker.length > 0 && fit > fitOf(speaker),
+        place: Math.min(...exchange.map(placeOf)),
       }
     })
     return rated.sort(
@@ -65,10 +66,9 @@ export function passagePicker({ words, wordsIn, fitOf }: Question, { turns, near
     return distinctTurns((best.length > 0 ? best : rated).map(({ turn }) => turn))
       .slice(0, cap)
       .map(({ tc, speakerName, text }) => {
-        const excerpt = excerptOf(text, words)
         // A source has to tell by itself, without the question before it.
-        const fit = fitOf(wordsIn(`${speakerName}\n${excerpt}`), meetingId)
-        return { tc, speakerName, text: excerpt, fit }
+        const fit = fitOf(wordsIn(`${speakerName}\n${text}`), meetingId)
+        return { tc, speakerName, text: excerptOf(text, words), fit }
       })
   }
 }
