@@ -25,12 +25,11 @@ type Fit = [meetingId: string, fit: number]
 
 /** Adds up what each leg says for a meeting: the more, the earlier it comes and the more it fits. */
 export function scoreMeetings(question: Question, { cards, turns, nearest }: Found): Scores {
-  const { wordsIn, fitOf, wordFitOf } = question
-  const said = turns.map(({ meetingId, speakerName, text }) => {
-    return { meetingId, found: wordsIn(`${speakerName}\n${text}`) }
-  })
+  const { wordsIn, fitOf } = question
   const spoken = bestFirst([
-    ...said.map(({ meetingId, found }): Fit => [meetingId, fitOf(found, meetingId)]),
+    ...turns.map(({ meetingId, speakerName, text }): Fit => {
+      return [meetingId, fitOf(wordsIn(`${speakerName}\n${text}`), meetingId)]
+    }),
     // On the day that is asked about, or with that person, no other word need have been said.
     ...cards.map(({ id, speakers }): Fit => [id, fitOf(wordsIn(speakers), id)]),
   ])
@@ -38,19 +37,15 @@ export function scoreMeetings(question: Question, { cards, turns, nearest }: Fou
     bestFirst(cards.map((card): Fit => [card.id, fitOf(wordsIn(card[part]))]))
   const near = new Map(nearest.map(({ meetingId }) => [meetingId, 1]))
   // Whatever time is named, so that it shuts out nothing that was said later.
-  const onSubject = bestFirst(
-    said.map(({ meetingId, found }) => [meetingId, wordFitOf(found, meetingId)]),
-  )
-  const newest = new Map(
-    cards.flatMap(({ id }): Fit[] => (onSubject.has(id) ? [[id, onSubject.get(id) ?? 0]] : [])),
-  )
+  const onSubject = new Set(turns.map(({ meetingId }) => meetingId))
+  const newest = new Map(cards.filter(({ id }) => onSubject.has(id)).map(({ id }) => [id, 1]))
 
   const legs: [Leg, weight: number][] = [
     [spoken, 1],
     [written('tags'), 1],
     [near, MEANING_WEIGHT],
     [written('title'), 0.5],
-    [newest, 0.4],
+    [newest, 0.2],
     [written('summary'), 0.25],
   ]
   const scores: Scores = new Map()

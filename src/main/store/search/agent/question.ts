@@ -15,10 +15,7 @@ interface Project {
   cards: readonly Card[]
 }
 
-/**
- * Tells how much of a question fits: how many of its words. The time that it names is one of them, and
- * the meetings held then have it.
- */
+/** Tells how much of a question a text fits: how many of its words, and the time that it names. */
 export function createQuestion(plan: QueryPlan, { name, cards }: Project, lexicon: Lexicon) {
   const termsOf = (terms: readonly string[] = []) =>
     terms.slice(0, MAX_WORDS).map((term) => termOf(term, lexicon))
@@ -68,18 +65,15 @@ export function createQuestion(plan: QueryPlan, { name, cards }: Project, lexico
     return found.length > named ? share : share / 2
   }
 
-  const total = weigh(words) || 1
   const timeWeight = plan.time ? TIME_WEIGHT : 0
-  /** The share of its words that was found, from 0 to 1. What was said in a meeting also has those of its heading. */
-  const wordFitOf = (found: readonly Word[], meetingId = '') =>
-    weigh([...found, ...(headings.get(meetingId) ?? [])]) / total
+  const total = weigh(words) + timeWeight || 1
   return {
     words,
     wordsIn,
-    wordFitOf,
-    /** The same with the time that it names. */
-    fitOf: (found: readonly Word[], meetingId = '') =>
-      (total * wordFitOf(found, meetingId) + timeWeight * timeFit(found, meetingId)) /
-      (total + timeWeight),
+    /** The share that was found, from 0 to 1. What was said in a meeting also has the words of its heading. */
+    fitOf(found: readonly Word[], meetingId = ''): number {
+      const weight = weigh([...found, ...(headings.get(meetingId) ?? [])])
+      return (weight + timeWeight * timeFit(found, meetingId)) / total
+    },
   }
 }
