@@ -25,10 +25,10 @@ type Fit = [meetingId: string, fit: number]
 
 /** Adds up what each leg says for a meeting: the more, the earlier it comes and the more it fits. */
 export function scoreMeetings(question: Question, { cards, turns, nearest }: Found): Scores {
-  const { wordsIn, fitOf } = question
+  const { wordsIn, fitOf, fitOfTurn } = question
   const spoken = bestFirst([
     ...turns.map(({ meetingId, speakerName, text }): Fit => {
-      return [meetingId, fitOf(wordsIn(`${speakerName}\n${text}`), meetingId)]
+      return [meetingId, fitOfTurn(speakerName, text, meetingId)]
     }),
     // On the day that is asked about, or with that person, no other word need have been said.
     ...cards.map(({ id, speakers }): Fit => [id, fitOf(wordsIn(speakers), id)]),

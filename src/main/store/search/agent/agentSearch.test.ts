@@ -263,15 +263,38 @@ test('«вчера» is the day before today, and not before the day on which it
   expect(idsOf(await ask('Что вчера сказал Павел?'))[0]).toBe('asked')
 })
 
-test('who is asked about comes first with what that person said', async () => {
+describe('who is asked about comes first with what that person said', () => {
   const speakers = [aSpeaker({ name: 'Олег' }), aSpeaker({ id: 's2', name: 'Анна' })]
-  const texts = ['Бюджет мал', 'Бюджет?', 'А бюджет, Анна?', 'Да, бюджет', 'Бюджет урежем на треть']
-  const meeting = saying('talk', texts, { speakers })
-  const segments = meeting.segments.map((one, n) => (n === 4 ? { ...one, speakerId: 's2' } : one))
-  for (const question of ['Что Анна сказала про бюджет?', 'Что сказала Анна?']) {
-    const [hit] = await agentOver([{ ...meeting, segments }])(question)
-    expect(textsOf(hit)?.[0]).toBe('Бюджет урежем на треть')
+  /** Anna has the last word. */
+  function talk(texts: string[], meeting: Partial<Meeting> = {}) {
+    const said = saying('talk', texts, { ...meeting, speakers })
+    const segments = said.segments.map((one, n) =>
+      n === texts.length - 1 ? { ...one, speakerId: 's2' } : one,
+    )
+    return { ...said, segments }
   }
+  const reported = saying('reported', ['Анна сказала, бюджет урежем'], { speakers })
+
+  test.each([
+    ['Что сказала Анна?', [talk(['А бюджет, Анна?', 'Да, бюджет', 'Бюджет урежем на треть'])]],
+    [
+      'Что Анна сказала про бюджет?',
+      [talk(['Бюджет мал', 'Бюджет?', 'А бюджет, Анна?', 'Да, бюджет', 'Бюджет урежем на треть'])],
+    ],
+    // A title tells what all in its meeting is about.
+    [
+      'Что Анна говорила о бюджете?',
+      [talk(['Кто считал бюджет?', 'Спасибо, Анна', 'Урежем на треть'], { title: 'Бюджет' })],
+    ],
+    // Others report it later.
+    [
+      'Что Анна думает про бюджет?',
+      [reported, talk(['Привет', 'Бюджет урежем на треть'], { date: daysAgo(9) })],
+    ],
+  ])('%s', async (question, meetings) => {
+    const [hit] = await agentOver(meetings)(question)
+    expect(textsOf(hit)?.[0]).toMatch(/урежем на треть/i)
+  })
 })
 
 describe('what is asked about a project itself', () => {

@@ -12,7 +12,7 @@ const QUESTION_WEIGHT = 0.9
 const isQuestion = ({ text }: Turn) => text.endsWith('?')
 
 /** Picks what is sent of a meeting: the turns that fit most of the question, or are near in meaning. */
-export function passagePicker({ words, wordsIn, fitOf }: Question, { turns, nearest }: Found) {
+export function passagePicker({ words, wordsIn, fitOfTurn }: Question, { turns, nearest }: Found) {
   // The full-text index knows which words are rare, and so which of two turns tells more.
   const places = new Map(turns.map(({ text }, place) => [text, place]))
   const placeOf = ({ text }: Turn) => places.get(text) ?? turns.length
@@ -23,25 +23,20 @@ export function passagePicker({ words, wordsIn, fitOf }: Question, { turns, near
       // «В пятницу» answers «Когда демо?» without a word of it.
       const before = told[at - 1]
       const exchange = before && isQuestion(before) ? [before, turn] : [turn]
-      const said = exchange.flatMap(({ text }) => wordsIn(text))
-      const speaker = wordsIn(turn.speakerName)
-      const answering = QUESTION_WEIGHT * fitOf([...speaker, ...said], meetingId)
-      const fit = isQuestion(turn)
-        ? answering
-        : Math.max(answering, fitOf([...speaker, ...wordsIn(turn.text)], meetingId))
+      const text = exchange.map((part) => part.text).join('\n')
+      const answering = QUESTION_WEIGHT * fitOfTurn(turn.speakerName, text, meetingId)
       return {
         turn,
-        fit,
-        isOnSubject: said.length > 0,
-        isOwn: speaker.length > 0 && fit > fitOf(speaker),
+        fit: isQuestion(turn)
+          ? answering
+          : Math.max(answering, fitOfTurn(turn.speakerName, turn.text, meetingId)),
+        isOnSubject: wordsIn(text).length > 0,
         place: Math.min(...exchange.map(placeOf)),
       }
     })
     return rated.sort(
       (a, b) =>
         b.fit - a.fit ||
-        // «Что Анна сказала про бюджет?» asks for her words, before «Анна, что с бюджетом?»
-        Number(b.isOwn) - Number(a.isOwn) ||
         a.place - b.place ||
         // A greeting is short.
         b.turn.text.length - a.turn.text.length,
@@ -67,7 +62,7 @@ export function passagePicker({ words, wordsIn, fitOf }: Question, { turns, near
       .slice(0, cap)
       .map(({ tc, speakerName, text }) => {
         // A source has to tell by itself, without the question before it.
-        const fit = fitOf(wordsIn(`${speakerName}\n${text}`), meetingId)
+        const fit = fitOfTurn(speakerName, text, meetingId)
         return { tc, speakerName, text: excerptOf(text, words), fit }
       })
   }

@@ -6,6 +6,8 @@ import { type Lexicon, phraseOf, termOf, type Word } from './words.ts'
 const MAX_WORDS = 16
 /** Beside at most 1 for each word, so that a day that is named comes before a word that was said on others. */
 const TIME_WEIGHT = 2
+/** Of what somebody who is named says on the subject. */
+const OWN_WEIGHT = 1.2
 
 export type Question = ReturnType<typeof createQuestion>
 
@@ -67,13 +69,21 @@ export function createQuestion(plan: QueryPlan, { name, cards }: Project, lexico
 
   const timeWeight = plan.time ? TIME_WEIGHT : 0
   const total = weigh(words) + timeWeight || 1
+  /** The share that was found, from 0 to 1. What was said in a meeting also has the words of its heading. */
+  function fitOf(found: readonly Word[], meetingId = ''): number {
+    const weight = weigh([...found, ...(headings.get(meetingId) ?? [])])
+    return (weight + timeWeight * timeFit(found, meetingId)) / total
+  }
+
   return {
     words,
     wordsIn,
-    /** The share that was found, from 0 to 1. What was said in a meeting also has the words of its heading. */
-    fitOf(found: readonly Word[], meetingId = ''): number {
-      const weight = weigh([...found, ...(headings.get(meetingId) ?? [])])
-      return (weight + timeWeight * timeFit(found, meetingId)) / total
+    fitOf,
+    /** The same for a turn. «Что Анна сказала про бюджет?» asks for her words, more than «Анна, что с бюджетом?» */
+    fitOfTurn(speakerName: string, text: string, meetingId: string): number {
+      const speaker = wordsIn(speakerName)
+      const fit = fitOf([...speaker, ...wordsIn(text)], meetingId)
+      return speaker.length > 0 && fit > fitOf(speaker) ? OWN_WEIGHT * fit : fit
     },
   }
 }
