@@ -29,8 +29,7 @@ export function buildQueryPlan(question: string, today: Date): QueryPlan {
   const plan = { terms, phrases }
 
   if (named) {
-    const names = contentStems(tokenize(named.name).map(nounOf))
-    return { ...plan, time: { range: named.range, terms: names } }
+    return { ...plan, time: { range: named.range, terms: contentStems(tokenize(named.name)) } }
   }
   if (phrases.length > 0 || !terms.every((stem) => VAGUE.has(stem))) return plan
   // «Что нового?» names nothing, and so asks for the latest meetings.
@@ -38,6 +37,3 @@ export function buildQueryPlan(question: string, today: Date): QueryPlan {
   // "What about The Who?" has but stop words. So the last two are looked for together, and each alone.
   return { ...plan, phrases: [tokens.slice(-2).join(' '), ...tokens].filter(Boolean) }
 }
-
-/** «Октябрьский акт» is also «акт за октябрь». */
-const nounOf = (month: string) => month.replace(/(?:ь|й|ов)?ск\p{L}+$/u, '')
