@@ -20,8 +20,8 @@ type Parts = Record<string, string | undefined>
 const TIMES: [words: string, rangeOf: (today: Date, parts: Parts) => NamedTime['range']][] = [
   ['сегодня…|today', (today) => days(today, 0, 0)],
   ['позавчера…|day before yesterday', (today) => days(today, -2, -2)],
-  ['вчера…|день назад|yesterday|day ago', (today) => days(today, -1, -1)],
-  [`(?:${say.COUNT} )?${say.UNIT} (?:назад|ago)`, ago],
+  ['вчера…|yesterday', (today) => days(today, -1, -1)],
+  [`(?:${say.COUNT} )?(?:день|day|${say.UNIT}) (?:назад|ago)`, ago],
   [`last ${say.COUNT} ${say.UNIT}`, lately],
   [`(?:за|последн…|итог…|the last|past|of the) (?:${say.COUNT} )?${say.UNIT}`, lately],
   [`(?:прошл…|той|last) ${say.UNIT}`, ago],
