@@ -6,7 +6,7 @@ import { excerptOf } from './excerpt.ts'
 import type { Question } from './question.ts'
 
 /** A turn without any word of the question is sent only if it fits this much of what the best one does. */
-const SHARE_OF_BEST = 0.6
+const SHARE_OF_BEST = 0.5
 /** «А где смета?» has the words of its answer, and tells less. */
 const QUESTION_WEIGHT = 0.9
 const isQuestion = ({ text }: Turn) => text.endsWith('?')
