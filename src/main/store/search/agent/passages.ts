@@ -25,44 +25,43 @@ export function passagePicker({ words, wordsIn, fitOfTurn }: Question, { turns, 
       const exchange = before && isQuestion(before) ? [before, turn] : [turn]
       const text = exchange.map((part) => part.text).join('\n')
       const answering = QUESTION_WEIGHT * fitOfTurn(turn.speakerName, text, meetingId)
+      // A source has to tell by itself, without the question before it.
+      const fit = fitOfTurn(turn.speakerName, turn.text, meetingId)
       return {
-        turn,
-        fit: isQuestion(turn)
-          ? answering
-          : Math.max(answering, fitOfTurn(turn.speakerName, turn.text, meetingId)),
+        ...turn,
+        fit,
+        rating: isQuestion(turn) ? answering : Math.max(answering, fit),
         isOnSubject: wordsIn(text).length > 0,
         place: Math.min(...exchange.map(placeOf)),
       }
     })
     return rated.sort(
       (a, b) =>
-        b.fit - a.fit ||
+        b.rating - a.rating ||
         a.place - b.place ||
         // A greeting is short.
-        b.turn.text.length - a.turn.text.length,
+        b.text.length - a.text.length,
     )
   }
 
   return (meetingId: string, told: readonly Turn[], cap: number): SearchFragment[] => {
     const rated = rate(meetingId, told)
-    const enough = SHARE_OF_BEST * (rated[0]?.fit ?? 0)
+    const enough = SHARE_OF_BEST * (rated[0]?.rating ?? 0)
     const fitting = rated.filter(
-      ({ fit, isOnSubject }) => fit > 0 && (fit >= enough || isOnSubject),
+      ({ rating, isOnSubject }) => rating > 0 && (rating >= enough || isOnSubject),
     )
     const near = nearest
       .filter((hit) => hit.meetingId === meetingId)
-      .flatMap((hit) => rated.find(({ turn }) => turn.segmentId === hit.segmentId) ?? [])
+      .flatMap((hit) => rated.find(({ segmentId }) => segmentId === hit.segmentId) ?? [])
 
     const scores: Scores<(typeof rated)[number]> = new Map()
-    addRanks(scores, fitting, K, ({ fit }) => fit)
+    addRanks(scores, fitting, K, ({ rating }) => rating)
     addRanks(scores, near, K, () => MEANING_WEIGHT)
     const best = [...scores].sort(([, a], [, b]) => b - a).map(([one]) => one)
     // Of a meeting that was found by its summary, no turn may fit.
-    return distinctTurns((best.length > 0 ? best : rated).map(({ turn }) => turn))
+    return distinctTurns(best.length > 0 ? best : rated)
       .slice(0, cap)
-      .map(({ tc, speakerName, text }) => {
-        // A source has to tell by itself, without the question before it.
-        const fit = fitOfTurn(speakerName, text, meetingId)
+      .map(({ tc, speakerName, text, fit }) => {
         return { tc, speakerName, text: excerptOf(text, words), fit }
       })
   }
