@@ -16,6 +16,6 @@ export interface SearchFragment {
   tc: string
   speakerName: string
   text: string
-  /** How much of the question it fits, from 0 to 1. */
+  /** How much of the question it fits. The passage that fits most is named as the source. */
   fit?: number
 }
