@@ -35,7 +35,7 @@ export function termOf(stem: string, lexicon: Lexicon): Word {
   const starts = [start, ...cases].map(inEitherSpelling).join('|')
   function isMeant(match: string): boolean {
     const word = match.toLowerCase()
-    const isForm = fits(stemToken(word), stem) && !STOPWORDS.has(word)
+    const isForm = isFormOf(stemToken(word), stem) && !STOPWORDS.has(word)
     return isForm || cases.includes(word.replaceAll('ё', 'е'))
   }
   return {
@@ -47,7 +47,7 @@ export function termOf(stem: string, lexicon: Lexicon): Word {
 /** «ИИ» has the stem «и», with which a tenth of all words begin, and "break" begins "breakfast". */
 const isWholeStem = (stem: string) => stem.length <= 2 || /^[a-z]/.test(stem)
 
-const fits = (stem: string, sought: string) =>
+const isFormOf = (stem: string, sought: string) =>
   isWholeStem(sought) ? stem === sought : stem.startsWith(sought)
 
 /** Longer ones leave the stem whole. */
@@ -62,7 +62,7 @@ function otherCases(stem: string): string[] {
   const uneven = UNEVEN_NAMES.filter((cases) => cases.map(stemToken).includes(stem)).flat()
   // «Меняем» has the stem «меня».
   return [...regular, ...uneven].filter(
-    (word) => !fits(stemToken(word), stem) && !STOPWORDS.has(word),
+    (word) => !isFormOf(stemToken(word), stem) && !STOPWORDS.has(word),
   )
 }
 
