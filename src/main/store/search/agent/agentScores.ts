@@ -36,7 +36,7 @@ export function scoreMeetings(question: Question, { cards, turns, nearest }: Fou
   const written = (part: 'title' | 'tags' | 'summary') =>
     bestFirst(cards.map((card): Fit => [card.id, fitOf(wordsIn(card[part]))]))
   const near = new Map(nearest.map(({ meetingId }) => [meetingId, 1]))
-  // Whatever time is named, so that it shuts out nothing that was said later.
+  // By date alone, so that a time that is named shuts out nothing that was said later.
   const onSubject = new Set(turns.map(({ meetingId }) => meetingId))
   const newest = new Map(cards.filter(({ id }) => onSubject.has(id)).map(({ id }) => [id, 1]))
 

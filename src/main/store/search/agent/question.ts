@@ -31,6 +31,7 @@ export function createQuestion(plan: QueryPlan, { name, cards }: Project, lexico
   const weights = new Map(
     [...termsOf(plan.terms), ...phrases].map((word) => [word, weightOf(word)]),
   )
+  /** Looked for as the others are, but without a weight of their own: they count as the time. */
   const namesOfTime = termsOf(plan.time?.terms)
   const words = [...weights.keys(), ...namesOfTime]
 
