@@ -163,6 +163,15 @@ describe('a month', () => {
   )
 })
 
+test('a month is summed up from its own meetings, and one that is titled after it', async () => {
+  const ask = agentOver([
+    saying('held', ['Стена готова'], { date: '2026-04-10' }),
+    saying('titled', ['Построили стену'], { title: 'Итоги апреля', date: '2026-05-02' }),
+    saying('aside', ['Счёт за апрель оплатили'], { date: '2026-05-20' }),
+  ])
+  expect(idsOf(await ask('Подведи итоги апреля'))).toEqual(['held', 'titled'])
+})
+
 test('sends of a long turn the passage in which most of the words meet', async () => {
   const filler = 'Потом обсудили бюджет и разное. '.repeat(1000)
   const answer = 'На маркетинг утвердили бюджет в три миллиона.'

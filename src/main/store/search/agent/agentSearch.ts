@@ -42,7 +42,7 @@ export function createAgentSearch({ db, meetings, vectorLeg }: AgentSearchDeps) 
     const cards = reads.cards(scope)
     const plan = buildQueryPlan(query, new Date())
     const question = createQuestion(plan, { name: scope.project, cards }, reads)
-    const found = { cards, turns: turnsWith(question.words, scope), nearest }
+    const found = { cards, turns: turnsWith(question.sought, scope), nearest }
     const pickPassages = passagePicker(question, found)
     return rankedHits(meetings, {
       scope,

@@ -76,8 +76,15 @@ export function createQuestion(plan: QueryPlan, { name, cards }: Project, lexico
     return (weight + timeWeight * timeFit(found, meetingId)) / total
   }
 
+  // «Подведи итоги ноября» asks for the meetings of then, and «ноябрь» alone is said of many a thing. But
+  // what is said of «29 мая» later tells of that day.
+  const range = plan.time?.range
+  const isOfPeriod = typeof range === 'object' && range.from < range.to
+  const isAnswered = weights.size === 0 && isOfPeriod && then.size > 0
   return {
     words,
+    /** Those that are looked for in all that was said. */
+    sought: isAnswered ? [] : words,
     wordsIn,
     fitOf,
     /** The same for a turn. «Что Анна сказала про бюджет?» asks for her words, more than «Анна, что с бюджетом?» */
