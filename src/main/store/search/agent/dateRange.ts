@@ -36,8 +36,11 @@ const TIMES: [words: string, rangeOf: (today: Date, parts: Parts) => NamedTime['
   // «Тестовая среда» is no Wednesday.
   [`во? (?:прошл… |эт… )?(?<day>${say.WEEKDAY})`, latestWeekday],
   [`${say.ALONE}(?:last )?(?<day>${say.ENGLISH_WEEKDAY})`, latestWeekday],
-  [`${say.MONTH}(?:,? ${say.YEAR})?`, dayMonthYear],
-  [`(?:in|of|for|from|since|last|this|our|the) (?<month>may)(?:,? ${say.YEAR})?`, dayMonthYear],
+  [`${say.PREPOSITION}${say.MONTH}(?:,? ${say.YEAR})?`, dayMonthYear],
+  [
+    `(?:in|of|(?<preposition>for)|from|since|last|this|our|the) (?<month>may)(?:,? ${say.YEAR})?`,
+    dayMonthYear,
+  ],
   [say.YEAR, dayMonthYear],
   ['последн… (?:встреч|созвон|звон)…|(?:last|latest) (?:meeting|call)', () => 'latest meeting'],
 ]
@@ -48,7 +51,12 @@ export function findTime(question: string, today: Date): NamedTime | undefined {
   const found = times.flatMap(([source, rangeOf]) =>
     [...asked.matchAll(wholeWords(source))].map(({ 0: words, groups: parts = {} }) => {
       const name = [parts.day, parts.dates, parts.month ?? parts.year].join(' ')
-      return { range: rangeOf(today, parts), words, name }
+      const isAhead = parts.preposition ? parts.preposition !== 'за' : !looksBack(asked)
+      // Nothing was said yet in a time to come, and few plan more than five months ahead.
+      const lastStart = formatDate(addDays(today, isAhead ? 150 : 0))
+      const range = rangeOf(today, parts)
+      const isLastYears = typeof range === 'object' && range.from > lastStart
+      return { range: isLastYears ? rangeOf(addDays(today, -365), parts) : range, words, name }
     }),
   )
   return found[0] && { ...found[0], words: found.map(({ words }) => words).join(' ') }
@@ -57,8 +65,10 @@ export function findTime(question: string, today: Date): NamedTime | undefined {
 /** As «Что у нас в пятницу?» does, but neither «Что решили в пятницу?» nor «Ретро в пятницу». */
 function looksAhead(question: string): boolean {
   const [first = ''] = tokenize(question.replace(/^(?:\p{L}+[!,] )+/u, ''))
-  return STOPWORDS.has(first) && !wholeWords(say.LOOKING_BACK).test(question)
+  return STOPWORDS.has(first) && !looksBack(question)
 }
+
+const looksBack = (question: string) => wholeWords(say.LOOKING_BACK).test(question)
 
 /** Within a word or a number nothing names a time: neither in «самая» nor in «смартфон». */
 function wholeWords(source: string): RegExp {
@@ -107,11 +117,16 @@ function latestWeekday(today: Date, { day = '' }: Parts) {
   return days(today, -daysAgo, -daysAgo)
 }
 
-/** Without a year they are of this one. */
+/** Without a year they are of this one, and «с 20.12 по 10.01» ends in the next. */
 function datesInNumbers(today: Date, { dates = '' }: Parts) {
-  const [from = '', to = from] = dates.split(/[^\d.]+/).map((date) => {
-    const [day, month = 1, year = today.getFullYear()] = date.split('.').map(Number)
-    return formatDate(new Date(year < 100 ? 2000 + year : year, month - 1, day))
-  })
-  return { from, to }
+  const [first = '', last = first] = dates.split(/[^\d.]+/)
+  const thisYear = today.getFullYear()
+  const from = dateIn(thisYear, first)
+  const to = dateIn(thisYear, last)
+  return { from, to: to < from ? dateIn(thisYear + 1, last) : to }
+}
+
+function dateIn(inYear: number, date: string): string {
+  const [day, month = 1, year = inYear] = date.split('.').map(Number)
+  return formatDate(new Date(year < 100 ? 2000 + year : year, month - 1, day))
 }

@@ -21,8 +21,12 @@ export const MONTH_OF_DAY = `(?<month>${MONTHS})[аяt]?\\.?`
 export const MONTH = `(?!маск|may)(?<month>${RUSSIAN}|${ENGLISH})(?:[аейуьюя]|[оеё]м|(?:ь|й|ов)?ск…)?`
 export const YEAR = '(?<year>20\\d\\d|прошл(?:ого|ом) год[ау]|last year)'
 
+/** «За март» is over, and «на март» and "for March" lie ahead. «На мартовской встрече» may be either. */
+export const PREPOSITION = '(?:(?<preposition>за|на|к|до|по|про|for|by|about) (?!…ск))?'
+
 /** «С 3 по 5 марта» names more than the 5th, and "next Monday" and "by Monday" lie ahead. */
 export const ALONE = '(?<![–—-]|(?<!\\p{L})(?:до|к|по|и|and|to|by|until|since|next|this|every) )'
-/** Past tenses, «прошлый» and «итоги», "last" and "Friday's". */
+/** Past tenses, «прошлый» and «итоги», "last" and "Friday's". But «дела» and "planned" may lie ahead. */
 export const LOOKING_BACK =
-  "…[аеёиоуыяш]л[аио]?(?:сь|ся)?|прошл…|итог…|last|did|said|was|were|(?!need)…ed|…day['’]s"
+  '(?!(?:дел[ао]?|или|цели|недели)(?!\\p{L}))…[аеёиоуыяш]л[аио]?(?:сь|ся)?|прошл…|итог…|' +
+  "last|did|said|was|were|went|came|took|made|summar…|recap|(?!need|plann|schedul|book)…ed|…day['’]s"
