@@ -1,7 +1,7 @@
 import type { Meeting, SearchHit } from '@kelo/shared-types'
 import type { SearchRequest } from '@kelo/validation'
 import fc from 'fast-check'
-import { describe, expect, test } from 'vitest'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import {
   embedByAngle,
   idsOf,
@@ -13,6 +13,10 @@ import {
 import { aSegment, aSpeaker } from '../../../../../test/support/builders.ts'
 import { addDays } from '../../../../shared/localDays.ts'
 import { formatDate } from '../../../../shared/meetings/meetingDate.ts'
+
+// Early in a year, when most months that are named without one were in the last.
+beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: new Date(2027, 0, 4, 9) }))
+afterEach(() => void vi.useRealTimers())
 
 const daysAgo = (days: number) => formatDate(addDays(new Date(2026, 5, 2), -days))
 
