@@ -183,7 +183,8 @@ test('turns that are moved keep their speakers and times, but come to another me
   await caretAfter(editor, 'Привет')
   await keys('Shift+ArrowDown', 'Shift+ArrowDown', 'ControlOrMeta+x', 'ControlOrMeta+v')
   await expect(editor).toContainText('Пока')
-  await keys('ControlOrMeta+Home', 'Shift+ArrowDown', 'ControlOrMeta+x', 'ControlOrMeta+v')
+  // From behind, since the toolkit undoes a caret that comes to the very start soon after a focus.
+  await keys('ArrowUp', 'Home', 'Shift+ControlOrMeta+Home', 'ControlOrMeta+x', 'ControlOrMeta+v')
   await expect(editor).toContainText('Привет')
   await editor.blur()
   expect(await saves()).toEqual([])
