@@ -13,9 +13,7 @@ test('a call is recorded from both ends, told apart by its speakers, and played 
   desktop,
   kelo,
 }) => {
-  // In its first seconds, the loopback of a sound server may pause for a moment, which splits a word.
-  const script = SAMPLE_SCRIPT.map((line) => ({ ...line, at: line.at + 3 }))
-  const spokenBy = (voice: number) => script.filter((line) => line.voice === voice)
+  const spokenBy = (voice: number) => SAMPLE_SCRIPT.filter((line) => line.voice === voice)
   const theirs = writeSpeechWav(kelo.scratch('theirs.wav'), spokenBy(0))
   const ours = writeSpeechWav(kelo.scratch('ours.wav'), spokenBy(1))
   const app = await kelo.launch()

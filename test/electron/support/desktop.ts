@@ -7,8 +7,10 @@ import { expect } from '@playwright/test'
 
 /** What plays into "meeting" is the computer's own sound; what plays into "room", the microphone hears. */
 const SOUND_DEVICES = [
-  'load-module module-null-sink sink_name=meeting',
-  'load-module module-null-sink sink_name=room',
+  // With rewinds, a null sink works in blocks of up to two seconds. A recording then starts late, and
+  // can lose or double a word.
+  'load-module module-null-sink sink_name=meeting norewinds=1',
+  'load-module module-null-sink sink_name=room norewinds=1',
   'load-module module-remap-source master=room.monitor source_name=microphone',
   'set-default-sink meeting',
   'set-default-source microphone',
